@@ -47,6 +47,7 @@ function sit(seat: Seat | null) {
   const lines = movedToArea(bill.now.lines, extra, bill.pricing())
   const isPriced = lines.some((line, place) => line !== bill.now.lines[place])
   bill.change({ seat, ...(isPriced && { lines }) })
+  floor.draw() // the card of the bill's own table is marked
   if (isPriced) ui.toast(extra > 0 ? `Prices ${extraText(extra)} per item for this floor` : 'Normal prices', 'info')
 }
 
