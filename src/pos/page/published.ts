@@ -33,6 +33,8 @@ const withRow = async (table: Known, party: Party, act: (row: PartyRow) => unkno
 /** Publishes `PosFloor`, `PosPayLater` and `TableQrPos`, with which other makers' add-ons use the tables. `counter`: must return the counter by touch. */
 export function publishTables(bill: SaleBill, counter: () => Counter) {
   const seat = () => bill.now.seat
+  /** The seat of the order that is being taken. Once its invoice is saved there is none, also while the payment is entered: `lastBilled` has it then. */
+  const openSeat = () => (bill.now.savedId === null ? seat() : null)
   const guests = () => phoneOrder(bill.now)
   function remember(billId: number, invNo: string, now = seat()) {
     if (!now) return
@@ -72,7 +74,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       isOpen: () => floor.isOpen,
       isAvailable: () => dining.isAvailable,
       openFromBill: () => seating.toFloor(),
-      billFields: () => atTable(seat()) ?? {},
+      billFields: () => atTable(openSeat()) ?? {},
       /** Keeps a new invoice as the last one of its table, and frees the bill of the table. */
       afterBill({ invoiceId, respNum, invNum_pass = respNum }: { invoiceId: number; respNum?: string; invNum_pass?: string }) {
         const left = seat()
@@ -81,9 +83,9 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       },
       lastBilled: (id: number) => (billed?.billId === Number(id) ? billed : undefined),
       printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),
-      kotLabel: () => tableLine(seat()),
+      kotLabel: () => tableLine(openSeat()),
       canHold: (holdKey?: string) => seating.canHold(holdKey),
-      holdFields: () => seat() ?? {},
+      holdFields: () => openSeat() ?? {},
       onResume: (entry: Parameters<typeof seatOf>[0]) => tables.sit(seatOf(entry)),
       afterHold() {
         leaveGuests()
