@@ -12,12 +12,14 @@ const own = { flag: 'wx', mode: 0o600 }
 /** Returns a function that writes `content` into a new file at the path that it gets. */
 export const write = (content: string | Uint8Array) => (file: string) => writeFileSync(file, content, own)
 
+/** How many files have been begun. */
+let begun = 0
 /**
  * Creates or replaces a file. `make` gets a temporary path and must write the content there. When writing fails, the old file stays. The error that is thrown
  * has words for the user.
  */
 export async function replaceFile(file: string, make: (part: string) => unknown) {
-  const part = `${file}.${process.pid}.part`
+  const part = `${file}.${process.pid}-${++begun}.part` // the same file may be saved twice at once
   try {
     await make(part)
     whenFree(() => renameSync(part, file))
