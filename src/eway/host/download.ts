@@ -7,23 +7,42 @@ import type { Desktop } from '../../shell/desktop/desktop.ts'
 import { isWebAddress } from '../../shell/desktop/desktop.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 
+/** So many milliseconds without a byte are a failure. */
 const PATIENCE_MS = 60_000
+const MOST_MOVES = 20
 
-async function fetched(url: string) {
+/** Returns the file at a web address, or where the server says that it has moved to. `moves`: how often it has moved already. */
+async function fetched(url: string, moves = 0): Promise<Uint8Array> {
   if (!isWebAddress(url)) throw new Refusal('This is no web address')
+  if (moves > MOST_MOVES) throw new Refusal('The file has moved too often')
+  const silence = new AbortController()
+  const timer = setTimeout(() => silence.abort(new Error('The download has stopped')), PATIENCE_MS)
   try {
-    const response = await fetch(url, { signal: AbortSignal.timeout(PATIENCE_MS) })
-    if (!response.ok) throw new Refusal(`HTTP ${response.status}: ${(await response.text()).slice(0, 300)}`)
-    return new Uint8Array(await response.arrayBuffer())
+    const { status, ok, headers, body } = await fetch(url, { redirect: 'manual', signal: silence.signal })
+    const moved = status >= 300 && status < 400 && headers.get('location')
+    if (moved) {
+      void body?.cancel().catch(() => {}) // nobody reads it
+      return await fetched(new URL(moved, url).href, moves + 1)
+    }
+    const parts: Uint8Array[] = []
+    for await (const part of body ?? []) {
+      timer.refresh()
+      parts.push(part)
+    }
+    const bytes = Buffer.concat(parts)
+    if (!ok) throw new Refusal(`HTTP ${status}: ${bytes.toString().slice(0, 300)}`)
+    return bytes
   } catch (error) {
     if (error instanceof Refusal) throw error
     const { cause, message } = error as Error
     throw new Refusal((cause as Error | undefined)?.message || message)
+  } finally {
+    clearTimeout(timer)
   }
 }
 
-/** True for a PDF by its name and by its content. No other file is opened. */
-const isPdf = (name: string, bytes: Uint8Array) => /\.pdf$/i.test(name) && Buffer.from(bytes.subarray(0, 5)).toString() === '%PDF-'
+/** True for the name of a PDF. No other file is opened: it could be a program. */
+const isPdf = (name: string) => /\.pdf$/i.test(name)
 
 /**
  * Returns a function that saves the file at `url` in the Downloads folder, and returns its `filepath`. A file of the same name is replaced. `open`: true to
@@ -42,5 +61,5 @@ export const downloadTo =
     const filepath = join(downloads(), name)
     const bytes = await fetched(url)
     await replaceFile(filepath, part => writeFile(part, bytes))
-    return { success: true as const, filepath, ...(isOpened && { opened: isPdf(name, bytes) && (await open(filepath)) }) }
+    return { success: true as const, filepath, ...(isOpened && { opened: isPdf(name) && (await open(filepath)) }) }
   }
