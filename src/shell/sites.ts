@@ -1,4 +1,4 @@
-// Keeps outside sites apart: a window shows Nivra's pages or the one site that it was opened for. The default browser opens everything else.
+// Keeps outside sites apart: a window shows Nivra's pages, or the site that it was opened for and where that leads. The default browser opens everything else.
 import type { Markup } from '../toolkit/rules/html.ts'
 import type { Answered } from './browser.ts'
 import { runInPage } from './run.ts'
@@ -73,10 +73,10 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
   }
 
   return {
-    /** Shows a site in its own window, https only and nothing but its exact host. Ends when the user closes the window. */
+    /** Shows a site in its own window: by https, or from this PC. Ends when the user closes the window. */
     async visit(address: string, shown: Shown) {
       const site = new URL(address)
-      if (site.protocol !== 'https:') throw new Error(`Not a safe address: ${address}`)
+      if (site.protocol !== 'https:' && !['localhost', '127.0.0.1', '[::1]'].includes(site.hostname)) throw new Error(`Not a safe address: ${address}`)
       visited.add(site.origin)
       let window = open.get(site.host)
       if (window) await bringForward(await window)
@@ -95,7 +95,12 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
 
     /** Returns 'pass' when a window may open an address outside Nivra, else 'nothing'. What Nivra's own windows link to opens in the default browser. */
     decide(url: URL, window: Window): Answered {
-      const allowed = ({ site }: Window) => url.protocol === 'https:' && url.host === site
+      /** A site may lead to others: portals move, and send their visitors on. */
+      function allowed({ site }: Window) {
+        const isAllowed = site !== undefined && (url.protocol === 'https:' || url.host === site)
+        if (isAllowed) visited.add(url.origin)
+        return isAllowed
+      }
       const opened = awaited.get(url.href)
       if (opened) {
         awaited.delete(url.href)

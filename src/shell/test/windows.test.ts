@@ -112,22 +112,21 @@ test('a press with Ctrl, Shift or the mouse wheel opens a link as a plain click 
   expect(clicks).toEqual(['here', 'here', 'here'])
 })
 
-test('a window of an outside site shows that site alone; other addresses open in the default browser', async () => {
+test('a window of an outside site shows where its links lead, but none of Nivra’s pages; what these link to opens in the default browser', async () => {
   const browser = (await openScreen('login')).page.browser()
   const portalPages: Record<string, string> = {
-    '/distance': '<title>Portal</title><a id="new" href="/more" target="_blank">more</a> <a id="away" href="https://evil.test/">away</a>',
+    '/distance': '<title>Portal</title><a id="new" href="https://other.test/more" target="_blank">more</a>',
     '/more': '<title>More</title>',
   }
   // These addresses are answered only after Nivra's own windows have decided, as the network would.
-  await intercept(browser, [{ urlPattern: 'https://*.test/*' }], async ({ url }) => ({ type: 'text/html', body: portalPages[url.pathname] ?? 'Evil' }))
+  await intercept(browser, [{ urlPattern: 'https://*.test/*' }], async ({ url }) => ({ type: 'text/html', body: portalPages[url.pathname] ?? '' }))
   const { page, windows, desktop } = await openScreen('login')
   const opened = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
   let isClosed = false
   const visits = [1, 2].map(() => windows.visit('https://portal.test/distance', { width: 900, height: 700 }).then(() => (isClosed = true)))
   const portal = await opened
-  await portal.waitForSelector('#away')
+  await portal.waitForSelector('#new')
   expect(await portal.evaluate(() => window.opener)).toBe(null)
-  await portal.click('#away')
   await portal.evaluate(nivra => void (location.href = nivra), page.url())
   await portal.click('#new')
   await portal.waitForFunction(() => document.title === 'More')
