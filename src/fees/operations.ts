@@ -193,10 +193,10 @@ export const fees = {
   }),
   saveFeeFile: local<{ success: boolean; name?: string }, { portal: 'einvoice' | 'ewaybill'; invoiceId: number }>('read', { success: false }),
   /** Saves an e-way bill that was made at the portal. `pdf` is its paper as a data URL. */
-  'save-eway-details': write<
-    { success: boolean },
-    { eway_no: string; valid_till: string; transporter_id: string; distance: string; pdf: string; invoiceId: number }
-  >('saveEwayDetails', { done: both, answer: () => ({ success: true }), otherwise: { success: false } }),
+  'save-eway-details': write<Accepted, { eway_no: string; valid_till: string; transporter_id: string; distance: string; pdf: string; invoiceId: number }>(
+    'saveEwayDetails',
+    { done: both, answer: () => ({ success: true }), otherwise: refusedOrLost },
+  ),
 
   // Fee Collection: what fee bills have left open, and the receipts for it.
   getFeepenList: read<PendingBill[], { fd: string; td: string; cus_id: number | null }>('getfeepenList_desk', { otherwise: [] }),

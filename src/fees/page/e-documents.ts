@@ -67,9 +67,9 @@ export function offerEDocuments(bill: SaleBill) {
         const file = box('pdf').files?.[0]
         const pdf = file ? await chosenDataUrl(file) : ''
         if (pdf === undefined) return
-        const { success } = await ui.busy('Please wait...', () => ask('save-eway-details', { ...texts(eway), pdf, invoiceId: bill.now.savedId! }))
+        const { success, message } = await ui.busy('Please wait...', () => ask('save-eway-details', { ...texts(eway), pdf, invoiceId: bill.now.savedId! }))
         if (success) ui.toast('Saved', 'success', 'E-Way Bill updated successfully')
-        else await ui.alert('Not Saved', 'The e-way bill details could not be saved.', 'error')
+        else await ui.alert('Not Saved', message || 'The e-way bill details could not be saved.', 'error')
       }),
     )
     addKeys([{ key: 'Alt+S', label: 'Save', group: 'Vehicle', when: () => topModal() === modal, act: () => form.requestSubmit() }])
