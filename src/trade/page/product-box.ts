@@ -122,7 +122,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     rows: search,
     text: product => product.prod_name,
     key: product => product.id,
-    most: 50,
+    most: fees ? undefined : 50,
     pause: 150,
     nothing: 'No match',
     emptyCloses: joins === 'product', // on orders
