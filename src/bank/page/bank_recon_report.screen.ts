@@ -130,7 +130,7 @@ function draw() {
     ).map(
       ({ text, amount, kind }) =>
         html`<tr class="${kind} ${kind === 'difference' && (isEqual ? 'good' : 'bad')}"><td>${text}</td><td class="amount">${amount === null ? '—' : `₹${money(amount)}`}</td></tr>`,
-    )}</tbody></table>${notesOf(report).map(note => html`<p class="muted">${note}</p>`)}</div>`.text
+    )}</tbody></table>${notesOf(report, sums).map(note => html`<p class="muted">${note}</p>`)}</div>`.text
   turnTo(tab)
 }
 

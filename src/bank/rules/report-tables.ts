@@ -98,11 +98,12 @@ export function summaryLines(sums: Summary): SummaryLine[] {
   ]
 }
 /** Returns the notes below the reconciliation. They say what couldn't be shown, and why the balances may differ. */
-export const notesOf = ({ hasStatement, closing, hasNoDates, older }: Report) =>
+export const notesOf = ({ hasStatement, closing, hasNoDates, older }: Report, { difference }: Pick<Summary, 'difference'>) =>
   [
     !hasStatement && 'No bank statement is saved on this PC — upload one in Bank Reconciliation to see bank-side items.',
     hasStatement && closing === null && "The uploaded statement has no Balance column, so the statement closing balance can't be shown.",
     older &&
+      difference &&
       `${grouped(older.count)} open ${older.count === 1 ? 'entry is' : 'entries are'} from before ${dmy(older.begins)}, the first day of the bank statement saved here. The balances differ by those that the bank has already: upload the earlier statements too, and match them.`,
     hasNoDates && 'Voucher dates are not available from the server yet — update the API to see dates.',
     'Book balance is the bank ledger balance as on the To date. A difference can come from bank movements that are not part of reconciliation (contra, journal, opening balance) or lines not yet uploaded.',
@@ -158,7 +159,7 @@ export function partsOf(report: Report, sums: Summary): ReportPart[] {
   return [
     {
       heading: 'Bank Reconciliation Statement',
-      notes: notesOf(report),
+      notes: notesOf(report, sums),
       columns: [{ head: `As on ${dmy(report.period.to)}` }, { head: sums.bankName, align: 'right' }],
       rows: summaryLines(sums).map(({ text, amount, kind }) => ({
         kind: kind === 'adjusts' ? 'normal' : 'total',

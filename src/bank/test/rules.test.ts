@@ -199,9 +199,11 @@ test('books and bank agree once each difference is explained', () => {
 test('the first statement says that entries from before its first day need the earlier statements', () => {
   const { entries, match, balances } = may()
   const since = (txn_date: string) => [...entries, ...entriesOf(lists({ sales: [{ id: 9, in_bank: 700, txn_date, match_stat: 0 }] }))]
-  const notes = (txn_date: string) => notesOf(reportOf(match(20_000), since(txn_date), balances, period)).join()
+  const report = (txn_date: string) => reportOf(match(20_000), since(txn_date), balances, period)
+  const notes = (txn_date: string) => notesOf(report(txn_date), summaryOf(report(txn_date), null)).join()
   expect(notes('2026-05-04')).toContain('1 open entry is from before 05/05/2026')
   expect(notes('2026-05-05')).not.toContain('from before')
+  expect(notesOf(report('2026-05-04'), { difference: 0 }).join()).not.toContain('from before') // a cheque that the bank still lacks
 })
 
 test('when a matched receipt is corrected to a smaller amount, its line is open for the rest', () => {
