@@ -73,9 +73,9 @@ export const bank = {
   /** Removes the match of an entry that was matched before a statement was kept on this PC. */
   unmatchEntry: local<Changed, Pick<Entry, 'key' | 'parts'>>('aside', failed),
   /**
-   * Tells the server of the matches that it doesn't know yet, and answers how many entries these were. The argument has the entries' own references, by key.
+   * Tells the server of the matches that it doesn't know yet, and answers how many entries these were. The argument has the entries as they are now, by key.
    */
-  tellMatches: local<number, Readonly<Record<string, string>> | undefined>('aside', 0),
+  tellMatches: local<number, Readonly<Record<string, Pick<Entry, 'amount' | 'ref'>>> | undefined>('aside', 0),
   setReconRange: local<Changed, Store['range']>('aside', failed),
   clearReconStore: local<Changed>('aside', failed),
   // Only for add-ons: Nivra's own pages match lines, and the host tells the server.

@@ -13,7 +13,7 @@ import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { both, listIn, Refusal, writeTo } from '../../toolkit/rules/operations.ts'
 import { bank } from '../operations.ts'
-import { entriesFrom } from '../rules/entries.ts'
+import { type Entry, entriesFrom } from '../rules/entries.ts'
 import { statementIn, template } from '../rules/statement.ts'
 import { type Allocation, emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
 
@@ -26,11 +26,14 @@ const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store
   allocations: store.allocations.map(allocation => (keys.has(allocation.key) ? { ...allocation, synced } : allocation)),
 })
 
+/** What the books say of some entries now, by key. A voucher may have been corrected since its match. */
+type Booked = Readonly<Record<string, Pick<Entry, 'amount' | 'ref'> | undefined>>
+
 /** Returns a match of each entry that is wholly matched, but not known as such to the server. */
-const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>) =>
+const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>, booked: Booked) =>
   [...keys].flatMap(key => {
     const own = allocations.filter(allocation => allocation.key === key)
-    const isWhole = own.length > 0 && compareMoney(sumOf(own.map(({ amount }) => amount)), own.at(-1)!.sysAmount) >= 0
+    const isWhole = own.length > 0 && compareMoney(sumOf(own.map(({ amount }) => amount)), booked[key]?.amount ?? own.at(-1)!.sysAmount) >= 0
     return isWhole && own.some(({ synced }) => !synced) ? [own[0]!] : []
   })
 
@@ -61,12 +64,12 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     return changing(async () => work(user, storeIn(file), keep))
   }
 
-  /** Tells the server of matched entries. `own` has the entries' own references, which they keep where the statement has none. */
-  async function tell(user: UserCloud, store: Store, keys: ReadonlySet<string>, own: Readonly<Record<string, string | undefined>> = {}) {
+  /** Tells the server of matched entries. They keep their own references, which `booked` has, where the statement has none. */
+  async function tell(user: UserCloud, store: Store, keys: ReadonlySet<string>, booked: Booked = {}) {
     const told = new Set<string>()
-    const untold = untoldIn(store, keys)
+    const untold = untoldIn(store, keys, booked)
     for (const { key, sysId, type, parts } of untold)
-      if (both(await user.send(writeTo('updateBankRef'), { id: sysId, type, ref: referenceToSave(store, key, own[key] ?? ''), parts }))) told.add(key)
+      if (both(await user.send(writeTo('updateBankRef'), { id: sysId, type, ref: referenceToSave(store, key, booked[key]?.ref ?? ''), parts }))) told.add(key)
     return { store: marked(store, told, true), told: told.size, untold: untold.length - told.size }
   }
   async function clear(user: UserCloud, parts: Allocation['parts']) {
@@ -102,7 +105,8 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
         const known = new Set(store.allocations.map(({ id }) => id))
         const made = matches.flatMap(({ own: _own, ...allocation }) => (known.has(allocation.id) ? [] : allocation))
         const grown = keep({ ...store, allocations: [...store.allocations, ...made] })
-        const { store: told, untold } = await tell(user, grown, keysOf(matches), Object.fromEntries(matches.map(({ key, own }) => [key, own])))
+        const booked = Object.fromEntries(matches.map(({ key, own = '', sysAmount }) => [key, { ref: own, amount: sysAmount }]))
+        const { store: told, untold } = await tell(user, grown, keysOf(matches), booked)
         return { success: true, store: keep(told), untold }
       }),
     unmatchLines: ({ ids, flagged = [] }) =>
@@ -122,9 +126,9 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
         await clear(user, parts)
         return { success: true, store: keep({ ...untold, allocations: untold.allocations.filter(allocation => allocation.key !== key) }) }
       }),
-    tellMatches: own =>
+    tellMatches: booked =>
       change(async (user, store, keep) => {
-        const { told, store: now } = await tell(user, store, keysOf(store.allocations), own)
+        const { told, store: now } = await tell(user, store, keysOf(store.allocations), booked)
         if (told > 0) keep(now)
         return told
       }),

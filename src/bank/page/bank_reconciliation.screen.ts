@@ -272,7 +272,8 @@ reading = (async () => {
   await reread()
   if (store.lines.length === 0 || !known) return
   const untold = store.allocations.filter(({ synced }) => !synced)
-  if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(untold.map(({ key }) => [key, now.entryByKey(key)?.ref ?? ''])))) > 0) await reread()
+  const booked = untold.flatMap(({ key }) => now.entryByKey(key) ?? []).map(({ key, amount, ref }) => [key, { amount, ref }])
+  if (untold.length > 0 && (await ask('tellMatches', Object.fromEntries(booked))) > 0) await reread()
   await matchKnown()
 })()
 const line = back && now.lines.find(({ id }) => id === back.line)

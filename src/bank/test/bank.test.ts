@@ -116,7 +116,8 @@ test('the server is told of each whole match, also after it was away; correcting
   cloud.misbehave('updateBankRef', 'refuse', 1)
   expect(await work.matchLines([newMatch(line, { entry, amount: 77 }, 'manual', new Date())], page)).toMatchObject({ success: true, untold: 1 })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
-  expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
+  expect(await work.tellMatches({ [entry.key]: { ...entry, amount: 80 } }, page)).toBe(0) // corrected since: 3 are open
+  expect(await work.tellMatches({ [entry.key]: entry }, page)).toBe(1)
   await asTheServerHas()
   await must('saveDebtorPayment_desk', { ...receipt, group_id, remarks: 'Cheque' })
   expect(await flag()).toEqual([{ match_stat: 1, bank_ref_no: 'CHQ 12' }])
@@ -124,7 +125,7 @@ test('the server is told of each whole match, also after it was away; correcting
   const ids = (await work.readReconStore(undefined, page))!.allocations.map(({ id }) => id)
   cloud.misbehave('unmatchBankRef', 'refuse', 1)
   await expect(work.unmatchLines({ ids }, page)).rejects.toThrow()
-  expect(await work.tellMatches({ [entry.key]: entry.ref }, page)).toBe(1)
+  expect(await work.tellMatches({ [entry.key]: entry }, page)).toBe(1)
   expect(await work.unmatchLines({ ids }, page)).toMatchObject({ success: true, store: { allocations: [] } })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
   await asTheServerHas()
