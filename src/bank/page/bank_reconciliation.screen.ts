@@ -233,12 +233,15 @@ const unmatchEntry = once(async ({ key, parts, label, amount }: Entry) => {
 const openReport = () => go('bank_recon_report')
 
 const press = (id: string, act: () => unknown) => the(id).addEventListener('click', () => void act())
-press('#uploadBtn', upload)
+the('#uploadBtn').addEventListener('click', ({ detail }) => {
+  void upload()
+  if (detail === 0) lines.selectFirst() // pressed by Enter: the next Enter opens a line, also when no file was chosen
+})
 press('#autoBtn', suggestMatches)
 press('#reportBtn', openReport)
 press('#templateBtn', () => {
   void ask('saveStatementTemplate')
-  lines.selectNext()
+  lines.selectFirst()
 })
 /** Keeps the chosen days for the next visit, and for the report. */
 async function keepDays() {

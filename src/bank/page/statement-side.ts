@@ -156,5 +156,11 @@ export function statementSide(into: HTMLElement, { open, active, clear }: Option
     selectNext(after?: LineNow) {
       if (markNext(after)) (document.activeElement as HTMLElement | null)?.blur()
     },
+    /** Marks the first line on the page, and takes the cursor out of the button that was pressed. */
+    selectFirst() {
+      if (list.rows().length === 0) return
+      cursor.markRow()
+      ;(document.activeElement as HTMLElement | null)?.blur()
+    },
   }
 }
