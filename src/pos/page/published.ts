@@ -7,7 +7,7 @@ import { seatOf } from '../rules/held-order.ts'
 import type { Counter } from './counter.ts'
 import { dining } from './dining.ts'
 import { floor } from './floor.ts'
-import { openForPhones, phoneOrder, serveGuests } from './guests.ts'
+import { openForPhones, phoneOrder, pinOf, serveGuests } from './guests.ts'
 import { tableLine } from './kitchen-steps.ts'
 import { mode } from './mode.ts'
 import { askToCollect, freeTable } from './pay-later.ts'
@@ -121,7 +121,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       isLinked: () => guests() !== undefined,
       tableId: () => (guests() ? seat()!.tableId : undefined),
       partyNo: () => (guests() ? seat()!.partyNo : undefined),
-      pin: () => dining.now.visits.find(({ visit_id }) => visit_id === guests()?.visitId)?.pin ?? '',
+      pin: () => pinOf(guests()?.visitId),
       openVisit: (table: Known, party?: Party) => withRow(table, party, async row => (await openForPhones(row)) && openFloor()),
       /** Puts the guests' order on the bill, unless it is there already, and asks for their waiter. */
       pickVisit: (visit: TableVisit, table: Known) =>
