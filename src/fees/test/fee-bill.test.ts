@@ -174,13 +174,17 @@ test('the last piece in stock is refused as one that is on the bill, and a conce
   await expect.poll(() => text('#grandTotal')).toBe('0.00')
 })
 
-test('a fee bill whose payment names no bank account is corrected without one, unless it is paid by bank', async () => {
+test('a fee bill can be dated ahead; if its payment names no bank account, it is corrected without one, unless it is paid by bank', async () => {
   const desk = await openDesk()
   const { page, db } = desk
+  const ahead = addDays(today(new Date()), 20) // such as for the next term
+  await page.$eval('#invoiceDate', (box, day) => void ((box as HTMLInputElement).value = day), ahead)
+  await page.$eval('#invoiceDate', box => void ['input', 'change', 'blur'].map(type => box.dispatchEvent(new Event(type, { bubbles: true }))))
   await desk.student('Varun Shetty')
   await desk.fee('Tuition')
   await desk.pay('j')
-  const { id } = await desk.last()
+  const { id, inv_date } = await desk.last()
+  expect(inv_date).toBe(ahead)
   const [split] = await db.query<{ id: number }>('SELECT id FROM edu_acc_det ORDER BY id DESC LIMIT 1')
   await db.update('edu_acc_det', { id: split!.id }, { org_bank_id: 0 })
   await page.goto(`${desk.origin}/educationbill?edit=${id}`)
