@@ -4,6 +4,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { escaped } from '../../toolkit/rules/html.ts'
 import { money, sumOf } from '../../toolkit/rules/inr.ts'
+import { listIn } from '../../toolkit/rules/operations.ts'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { type BankRow, type Bucket, entriesFrom, entriesOf, type Kind, kinds, type Lists } from '../rules/entries.ts'
 import { matchId } from '../rules/matching.ts'
@@ -36,8 +37,9 @@ function mergeLines(store: Store, lines: StatementLine[], fileName = '') {
   return { added, skipped: lines.length - added }
 }
 
-/** Divides the rows of sales and advances: `grouped` has a row for each payment that covers several. */
-function groupReconRows(sales: BankRow[], advances: BankRow[]) {
+/** Divides the rows of sales and advances, of which add-ons may give only one list: `grouped` has a row for each payment that covers several. */
+function groupReconRows(givenSales: BankRow[], givenAdvances: BankRow[]) {
+  const [sales, advances] = [listIn<BankRow>(givenSales), listIn<BankRow>(givenAdvances)]
   const isAlone = ({ group_id = 0 }: BankRow) => !(Number(group_id) > 0)
   const none = Object.fromEntries(Object.keys(kinds).map(kind => [kind, []])) as unknown as Lists
   const payments = entriesOf({ ...none, sales: sales.filter(row => !isAlone(row)), advance: advances.filter(row => !isAlone(row)) })
@@ -88,9 +90,9 @@ publish({
     money,
     dmy: (date?: string | null) => dmy(date ?? ''),
     esc: escaped,
-    dirOf(kind: string, row: BankRow & { parts?: unknown[] }) {
-      if ((row.parts?.length ?? 0) > 1) return 'CR'
-      return kind in kinds ? kinds[kind as Kind].dir(row) : 'DR'
+    dirOf(kind: string, row?: (BankRow & { parts?: unknown[] }) | null) {
+      if ((row?.parts?.length ?? 0) > 1) return 'CR'
+      return kind in kinds ? kinds[kind as Kind].dir(row ?? { id: 0 }) : 'DR' // only an advance needs its row
     },
     keyOf: (kind: string, id: number | string) => `${kind}|${id}`,
     groupReconRows,
