@@ -20,11 +20,15 @@ export interface EinvoiceData {
 
 const rateOf = ({ tax_percent }: Pick<EinvoiceData['items'][number], 'tax_percent'>) => Number.parseFloat(tax_percent) || 0
 
-/** Returns a line with its price and discount without GST. They contain GST if the taxable value only comes out when it is taken off. */
+/**
+ * Returns a line with its price and discount without GST. They contain GST if the taxable value only comes out when it is taken off, but for the rounding of each
+ * piece's price. Any other difference is a discount on the whole bill.
+ */
 function withoutGst(line: EinvoiceData['items'][number]) {
   const { qty, unit_price, productDiscount, tot_price } = line
   const [amount, gst] = [qty * unit_price - productDiscount, 1 + rateOf(line) / 100]
-  if (tot_price === 0 || Math.abs(amount / gst - tot_price) >= Math.abs(amount - tot_price)) return line
+  const beyond = Math.abs(amount / gst - tot_price)
+  if (tot_price === 0 || beyond > 0.02 + qty * 0.005 || beyond >= Math.abs(amount - tot_price)) return line
   return { ...line, unit_price: Number((unit_price / gst).toFixed(3)), productDiscount: roundMoney(productDiscount / gst) }
 }
 

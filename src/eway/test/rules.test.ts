@@ -168,6 +168,8 @@ test('the e-invoice of many cheap pieces adds up, and one with CGST and SGST has
   expect(sent({ qty: 2, unit_price: 97.63, tot_price: 0, productDiscount: 195.26 })).toEqual(['29', 97.63, 195.26, 195.26, 0]) // given for nothing
   // A server that sends prices and discounts as they were typed, with GST
   expect(sent({ qty: 2, unit_price: 118, productDiscount: 11.8, tot_price: 190, tax_percent: '18%' })).toEqual(['29', 100, 200, 10, 190])
+  // A discount on the whole bill is in the taxable value alone.
+  expect(sent({ qty: 1, unit_price: 100, tot_price: 90, tax_percent: '18%' })).toEqual(['29', 100, 100, 0, 90])
   // A difference that no rounding explains is sent as it is: the portal refuses it.
   expect(sent({ qty: 8000, unit_price: 0.381, tot_price: 3060 }, { cus_state_code: '' })).toEqual(['', 0.381, 3048, 0, 3060])
 })
