@@ -106,14 +106,15 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     return payOne(correcting(payroll_date, payment, most), one(row, most), saved, match_stat === 1)
   }
 
+  /** Deletes a payment after a question. Returns whether that worked; undefined when the user says no. */
   async function remove({ id, pay_amt, payment_date }: StoredPayment) {
     const text = `₹ ${money(pay_amt)} paid on ${slashedDay(payment_date)} will be removed and the salary becomes pending again.`
-    if (!(await ui.ask({ title: 'Delete this payment?', text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return false
+    if (!(await ui.ask({ title: 'Delete this payment?', text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
     const { success, message } = await ui.busy('Deleting...', () => ask('deletePayrollPayment', { id }))
     if (success) ui.toast('Payment deleted', 'success', '', 1800)
     else await ui.alert('Not deleted', message || 'Could not delete the payment.', 'error')
     changed() // without an answer it may be deleted all the same
-    return true
+    return success
   }
 
   const isHistory = () => topModal()?.id === 'payHistoryModal'
@@ -146,6 +147,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       let begins: string | undefined
       for (;;) {
         let chosen: StoredPayment | undefined
+        let undeleted: StoredPayment | undefined
         let isAnew = false
         let why: Unanswered | undefined
         const reading = () =>
@@ -194,8 +196,11 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
                 look: 'danger',
                 locked: ({ match_stat }) => match_stat === 1 && 'Matched in Bank Reconciliation — unmatch first',
                 async act(payment) {
-                  isAnew = await remove(payment)
-                  if (isAnew) close()
+                  const isDeleted = await remove(payment)
+                  if (isDeleted === undefined) return
+                  if (!isDeleted) undeleted = payment
+                  isAnew = true
+                  close()
                 },
               },
             ],
@@ -216,7 +221,8 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
           ],
         })
         if (!chosen && !isAnew) break
-        begins = chosen && record(chosen)
+        const last = chosen ?? undeleted
+        begins = last && record(last)
         if (chosen) await correct(row, payroll_date, chosen, now.pending)
       }
       closed(emp_id, 'edit')

@@ -92,6 +92,13 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await page.waitForSelector('#modal_entry_date:focus')
   await keys('Escape')
   await page.waitForSelector('#payHistoryRows tr.current:last-child')
+  cloud.misbehave('deletePayrollPayment', 'refuse', 1)
+  await keys('Delete')
+  await page.waitForSelector('.swal2-popup ::-p-text(Delete this payment?)')
+  await keys('Y')
+  await page.waitForSelector('.swal2-popup ::-p-text(Not deleted)')
+  await keys('Enter')
+  await page.waitForSelector('#payHistoryRows tr.current:last-child [data-action=edit]:focus')
 })
 
 test('a payment that is typed while wages are being saved isn’t entered as wages', async () => {
