@@ -37,9 +37,12 @@ const written = /^\d{4}-\d\d-\d\d$/
 export const amountFields = ['gross', 'pf', 'esi', 'rfd', 'lwf', 'pf2', 'net'] as const
 export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 'PF', esi: 'ESI', rfd: 'RFD', lwf: 'LWF', pf2: 'PT', net: 'Net' }
 
-/** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "never" for a number that is no day. */
+/** The beginning of a day after the year 9999, as a cell with a date has it: "+010000-0". */
+const tooLate = /^\+\d{6}-/
+
+/** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "never" for a number or a date that is no day. */
 function dayIn(cell: SheetCell) {
-  if (typeof cell === 'string') return written.test(cell.trim()) ? cell.trim() : ''
+  if (typeof cell === 'string') return written.test(cell.trim()) ? cell.trim() : tooLate.test(cell) ? 'never' : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
   return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
 }
@@ -61,7 +64,7 @@ export function payrollLines(cells: readonly SheetCell[][], known: readonly { id
       !date ? 'Date required' : !isDay(date) ? 'Invalid date (YYYY-MM-DD)' : date !== day && 'Another day than the first row',
       !name && 'Name required',
       ...amountFields.map(part =>
-        cells[part] === '' ? `${amountHeads[part]} required` : !Number.isFinite(Number(cells[part])) && `${amountHeads[part]} is no amount`,
+        comparableCell(cells[part]) === '' ? `${amountHeads[part]} required` : !Number.isFinite(Number(cells[part])) && `${amountHeads[part]} is no amount`,
       ),
       name && (namesakes.length > 1 ? 'Several employees have this name' : !employee ? 'Employee name mismatch' : isTwice && 'Named twice'),
     ].filter(fault => typeof fault === 'string' && fault !== '') as string[]
