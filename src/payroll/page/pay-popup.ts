@@ -47,6 +47,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     changed,
   )
   const part = (of: string) => the(`#paymentModal ${of}`)
+  delete part('[type=date]').dataset.untilToday // a cheque for wages may have a later day
   part('.box-line').insertAdjacentHTML(
     'beforeend',
     html`<div id="payReference"><label for="pay_ref">Bank reference</label><input class="form-control" id="pay_ref" maxlength="255" autocomplete="off" data-inr-skip data-keep-zero></div>`
