@@ -26,6 +26,7 @@ import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { whenScanned } from '../../trade/page/scanner.ts'
 import { productFinder } from '../../trade/rules/find-product.ts'
 import type { Transfer, TransferProduct, TransferRow } from '../operations.ts'
+import { productsToTransfer } from '../rules/transfer.ts'
 import { productChoice } from './product-choice.ts'
 import '../../toolkit/page/report-page.css'
 
@@ -125,7 +126,7 @@ const loadProducts = latest(
 search.addEventListener('focus', () => isUnread && loadProducts())
 
 const choice = productChoice<TransferProduct>(search, {
-  find: typed => finder.search(typed),
+  find: typed => productsToTransfer(products, typed),
   text: ({ id, prod_name, available_stock }) => `${prod_name} — Available: ${roundQuantity(available_stock - inCart(id))}`,
   nothing: () => (!date.value ? 'Select a Transfer Date first' : isUnread ? 'The products could not be read' : 'No match'),
   chose: () => quantity.focus(),

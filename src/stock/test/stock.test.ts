@@ -7,6 +7,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { correctedByOthers } from '../rules/entries.ts'
+import { productsToTransfer } from '../rules/transfer.ts'
 
 const day = today(new Date())
 const until = (page: Page, says: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, says)
@@ -256,4 +257,11 @@ test('a correction asks only when another PC has corrected the same entry to som
   const asks = (qty: number) => correctedByOthers(entry, mine, [{ ...entry, qty }])
   expect([asks(12), asks(7), asks(9)]).toEqual([false, false, true])
   expect(correctedByOthers(undefined, mine, [entry])).toBe(false) // a new entry
+})
+
+test('a product to transfer is found by the code of a batch also when other names contain that code', () => {
+  const product = (id: number, prod_name: string, prod_codes = '') => ({ id, prod_name, prod_codes, available_stock: 1 })
+  const products = [product(1, 'Tata Salt', 'A7 25'), product(2, 'Rice 25 kg'), product(3, 'Toor Dal 1 kg', '251')]
+  const found = (typed: string) => productsToTransfer(products, typed).map(({ id }) => id)
+  expect([found('25'), found('a7'), found('A'), found('td'), found('')]).toEqual([[1, 2], [1], [1, 3], [3], [1, 2, 3]])
 })
