@@ -22,7 +22,8 @@ async function fetched(url: string, moves = 0): Promise<Uint8Array> {
     const moved = status >= 300 && status < 400 && headers.get('location')
     if (moved) {
       void body?.cancel().catch(() => {}) // nobody reads it
-      return await fetched(new URL(moved, url).href, moves + 1)
+      const address = Buffer.from(moved, 'latin1').toString() // as which headers are read, though names in it may be in any script
+      return await fetched(new URL(address, url).href, moves + 1)
     }
     const parts: Uint8Array[] = []
     for await (const part of body ?? []) {

@@ -10,9 +10,9 @@ test('a file from the server is saved under its name in Downloads; only a comple
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   const server = createServer((request, response) => {
     if (request.url === '/moved') return response.writeHead(300, { location: '/again' }).end('choices')
-    if (request.url === '/again') return response.writeHead(307, { location: '/bill' }).end()
+    if (request.url === '/again') return response.writeHead(307, { location: Buffer.from('/बिल').toString('latin1') }).end()
     if (request.url === '/round') return response.writeHead(302, { location: '/round' }).end()
-    if (request.url === '/bill') return response.end('%PDF-1.4 new')
+    if (['/bill', encodeURI('/बिल')].includes(request.url!)) return response.end('%PDF-1.4 new')
     if (request.url === '/program') return response.end('MZ')
     if (request.url === '/gone') return response.writeHead(404).end('x'.repeat(400))
     response.writeHead(200, { 'content-length': 500 }).write('%PDF-1.4 half')
