@@ -80,6 +80,10 @@ const lines = listTable<CartLine>({
 const isCreating = () => !the('#createTransfer').hidden
 const cartCursor = listCursor(lines, { active: isCreating, leave: () => addButton.focus(), past: () => generate.focus() })
 
+/** True while keys are for the marked line. In a box, they change its text. */
+const isAtLine = () =>
+  lines.body.querySelector('tr.current') !== null && (document.activeElement === document.body || lines.body.contains(document.activeElement))
+
 /** Leads from a button to a line of the cart: the next keys are for that line. */
 function toLine({ prod_id }: CartLine) {
   leave()
@@ -313,7 +317,7 @@ addKeys([
   { key: 'ArrowUp', when: () => document.activeElement === generate, act: () => (cart[0] ? toLine(cart[0]) : addButton.focus()) },
   {
     key: 'Delete',
-    when: () => isCreating() && lines.body.querySelector('tr.current') !== null,
+    when: () => isCreating() && isAtLine(),
     act() {
       const line = lines.rowOf(lines.body.querySelector('tr.current'))
       if (line) remove(line)

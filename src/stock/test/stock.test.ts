@@ -162,6 +162,8 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await page.focus('#generateTransferBtn')
   await press('ArrowUp', 'Enter') // from the button into the cart: this Enter is for the line
   expect(await page.evaluate(() => document.activeElement!.textContent)).toBe('Remove')
+  await page.focus('#qtyInputTransfer')
+  await press('Delete') // for the text of the box, not for the marked line
   await page.click('#generateTransferBtn')
   await until(page, 'Transfer 1 product(s)')
   await press('Enter')
