@@ -11,7 +11,8 @@ export function readQuantity(cell: SheetCell): number | undefined {
   if (text === '') return
   return /^-?(\d+|\d*\.\d+)$/.test(text) ? Number(text) : Number.NaN
 }
-export const round3 = (qty: number) => Math.round(qty * 1000) / 1000
+/** Rounds to three decimals, halves upward: 0.5005 is 0.501, though the computer holds it as 0.50049…. */
+export const round3 = (qty: number) => Math.round(qty * 1000 + 1e-6) / 1000
 
 /** The columns of the workbook, and the headings by which each is recognised. */
 export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current' | 'qty'> = {
