@@ -78,7 +78,7 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile, ask: ReturnT
     async downloadEmployeeTemplate() {
       const { rows, ...sheet } = templateOf(employeeSheet, [])
       const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
-      const saved = await save({ name: 'Employee_Template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, head))
+      const saved = await save({ name: 'Employee_Template.xlsx', kind: 'Excel Files' }, file => writeWorkbook(file, head), unopened)
       return saved ? { success: true } : { success: false, canceled: true }
     },
     expectProductSheet: () => void (namesInUse = askNames()),
