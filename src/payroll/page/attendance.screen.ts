@@ -47,11 +47,12 @@ const list: ListTable<AttendanceDay> = listTable<AttendanceDay>({
     minutes('lateMinutes', 'Late Minutes'),
     { name: 'status', head: 'Status' },
   ],
-  // The server sends the colours behind the cells: "#fdd", "lightgreen".
-  built(lines) {
-    for (const line of lines) {
+  // The server sends the colours behind the cells: "#fdd", "lightgreen". Another day may have the same texts in other colours, or none: so each row is coloured.
+  built() {
+    for (const line of the('#attendance').querySelectorAll<HTMLElement>('tr[data-rk]')) {
       const { latec, rowColor } = list.rowOf(line)!
-      for (const [name, colour] of Object.entries({ late: latec, state: rowColor })) if (colour) line.style.setProperty(`--${name}`, colour)
+      line.style.setProperty('--late', latec)
+      line.style.setProperty('--state', rowColor)
     }
   },
   empty: 'No attendance found',
