@@ -35,7 +35,7 @@ export async function takeEmployees(db: Database, employees: unknown) {
     })
 }
 const dayOf = (record: Request) => {
-  const sessions: Session[] = Array.isArray(record.sessions) ? record.sessions : []
+  const sessions: Session[] = records(Object(record.sessions)) // a list with gaps comes as a record, or with null in the gaps
   return {
     employee_id: text(record.employeeId),
     date: text(record.date),

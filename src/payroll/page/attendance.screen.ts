@@ -83,14 +83,16 @@ async function showMonth({ employeeId, employeeName }: AttendanceDay) {
     opened: popup => the('.attendance-month', popup).focus(), // so that arrow keys scroll it
   })
 }
-const showSessions = ({ sessions }: AttendanceDay) =>
-  ui.alert(
+function showSessions({ sessions }: AttendanceDay) {
+  const known = (sessions ?? []).filter(Boolean) // the app's database has null where a session was deleted
+  return ui.alert(
     'Session Details',
-    sessions?.length
-      ? html`${sessions.map((session, place) => html`${place > 0 && html`<br>`}In: ${session.in || '-'} | Out: ${session.out || '-'}`)}`
+    known.length > 0
+      ? html`${known.map((session, place) => html`${place > 0 && html`<br>`}In: ${session.in || '-'} | Out: ${session.out || '-'}`)}`
       : 'No session data available',
     'info',
   )
+}
 
 list.body.addEventListener('click', ({ target }) => {
   const on = target as Element
