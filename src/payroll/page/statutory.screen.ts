@@ -157,11 +157,11 @@ const save = entry.saveHandler(async key => {
   })
   if (typeof outcome === 'object') return ui.alert('Blocked', outcome.blocked, 'error')
   if (outcome !== true) return ui.alert('Failed', `Failed to save data.\n${outcome}`.trim(), 'error')
-  ui.toast('Saved', 'success', 'Saved successfully.')
   for (const [row, texts] of lines)
     row.stored = { nature_id: row.id, ...Object.fromEntries(([...taxes, 'other_amt'] as const).map(part => [part, amountIn(texts, part)])) } as DueLine
   boxes.clear()
   list.draw()
+  await ui.alert('Saved', 'Saved successfully.', 'success')
 })
 
 saveButton().addEventListener('click', save)

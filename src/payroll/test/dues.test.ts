@@ -154,7 +154,8 @@ test('the amounts of a due are entered by keys, and saved for the chosen day', a
   await page.keyboard.type('120')
   expect(await text('#dueNet')).toBe('80.00')
   await press(page, 'Alt+S')
-  await page.waitForSelector('.say-toast ::-p-text(Saved successfully)')
+  await page.waitForSelector('.swal2-popup ::-p-text(Saved successfully)')
+  await press(page, 'Enter')
   await page.select('#statutory_id', '3')
   await page.waitForFunction(() => document.querySelector('#dueTitle')!.textContent === 'Details of PF Payable')
   await page.select('#statutory_id', '1')
@@ -178,7 +179,17 @@ test('attendance is imported from the staff app, or the app’s own error is sho
   await host.ask('importEmployeesFromFirebase', undefined, undefined as never)
   await page.click('#importAttendance')
   await page.locator('.swal2-confirm').click()
-  await page.waitForSelector('#attendanceRows [data-opens=month]')
+  await page.locator('.swal2-popup ::-p-text(Attendance imported)').wait()
+  await page.keyboard.press('Enter')
+  for (const latec of ['yellow', '']) {
+    cloud.misbehave('getAttendanceByDate_desk', { status: 200, data: [{ employeeId: 'E101', latec }] })
+    await page.$eval('#attendanceDate', box => box.dispatchEvent(new Event('change')))
+    await page.waitForFunction(
+      colour => document.querySelector<HTMLElement>('#attendanceRows tr[data-rk]')?.style.getPropertyValue('--late') === colour,
+      {},
+      latec,
+    )
+  }
   await page.focus('#attendanceDate')
   for (const key of ['ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect(await (await page.waitForSelector('.attendance-month p'))!.evaluate(told => told.textContent)).toMatch(/Total Days: 3\d \| Present: \d+/)
