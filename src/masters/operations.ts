@@ -529,7 +529,11 @@ export const masters = {
   bulkInsertEmployees: write<boolean, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { ...trueWhenDone, send: rows => ({ rows }) }),
   deleteEmployee_master: write<boolean, number>('deleteEmployee', { ...trueWhenDone, send: id => ({ id }) }),
   /** True when another employee has this phone number. */
-  checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }, { data: boolean }>('checkDuplicatePhone', { ...isSo, otherwise: false }),
+  checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }, { data: boolean }>('checkDuplicatePhone', {
+    ...isSo,
+    order: ['phone', 'excludeId'],
+    otherwise: false,
+  }),
   downloadEmployeeTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
   getEmployeeJobData: read<JobAnswer, void, ToldJobs>('getEmployeeJobData', jobLists),
   /** Saves an employee's designation, department and type. For a new employee `emp_id` is 0, and the phone number says who it is. */
