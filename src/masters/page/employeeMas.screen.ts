@@ -138,9 +138,12 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   },
   gate: guardEditDelete,
   async load() {
-    const [{ data }, employees] = await Promise.all([ask('getEmployeeJobData'), must('getEmployees_master')])
-    jobs = data ?? jobs
-    offerJobs(form.box('emp_type').value)
+    // Also when the employees can't be read: new ones can be entered all the same.
+    const offered = ask('getEmployeeJobData').then(({ data }) => {
+      jobs = data ?? jobs
+      offerJobs(form.box('emp_type').value)
+    })
+    const [employees] = await Promise.all([must('getEmployees_master'), offered])
     return employees
   },
   async whole(employee): Promise<Entered> {
