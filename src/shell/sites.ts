@@ -2,6 +2,7 @@
 import type { Markup } from '../toolkit/rules/html.ts'
 import type { Answered } from './browser.ts'
 import { runInPage } from './run.ts'
+import { safeAddress } from './safe-address.ts'
 import { bringForward, type Window } from './window.ts'
 
 export interface Shown {
@@ -75,8 +76,8 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
   return {
     /** Shows a site in its own window: by https, or from this PC. Ends when the user closes the window. */
     async visit(address: string, shown: Shown) {
+      if (!safeAddress(address)) throw new Error(`Not a safe address: ${address}`)
       const site = new URL(address)
-      if (site.protocol !== 'https:' && !['localhost', '127.0.0.1', '[::1]'].includes(site.hostname)) throw new Error(`Not a safe address: ${address}`)
       visited.add(site.origin)
       let window = open.get(site.host)
       if (window) await bringForward(await window)

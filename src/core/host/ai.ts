@@ -1,6 +1,6 @@
 // The AI service, which hears, reads and answers. The host alone holds its key: no page, log or message ever does.
 import { readFileSync } from 'node:fs'
-import { safeAddress } from './cloud.ts'
+import { safeAddress } from '../../shell/safe-address.ts'
 
 /**
  * Reads settings from a file into `env`. Each line of the file is `NAME=value`. Doesn't change settings that have a value. Does nothing when there is no file.

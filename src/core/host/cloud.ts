@@ -1,5 +1,6 @@
 // The only client of the cloud server. A request that fails doesn't throw: it gives a reply without a status.
 import { randomUUID } from 'node:crypto'
+import { safeAddress } from '../../shell/safe-address.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
 import { applyGstSchemeToResponse } from '../rules/composition.ts'
 import { readReply, repliedTo } from '../rules/reply.ts'
@@ -333,13 +334,6 @@ export function notifyFyLock(warn: (title: string, message: string, detail: stri
     fyLockShownAt = Date.now()
     warn('Financial year locked', 'Entry not saved — financial year is read-only', message ?? '')
   }
-}
-
-/** Returns the address when it begins with https:// or is on this PC; undefined for any other. */
-export function safeAddress(address: string) {
-  const given = URL.canParse(address) ? new URL(address) : undefined
-  const isHere = given && ['localhost', '127.0.0.1', '[::1]'].includes(given.hostname)
-  return given?.protocol === 'https:' || (isHere && given?.protocol === 'http:') ? address : undefined
 }
 
 /** Returns the cloud's address with a slash at its end. `setting`: the value of NIVRA_CLOUD. Throws when `safeAddress` refuses the address. */

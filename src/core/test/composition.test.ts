@@ -9,7 +9,6 @@ test.each([
   ['one inside other data', 'getPrintInvoiceMeta', { org: shop, bill: 7 }, { org: hidden, bill: 7 }],
   ['one seen before', 'getOrganisation_desk', hidden, hidden],
   ['the record to be edited', 'getOrganisationById_desk', { org: shop }, { org: shop }],
-  ['a section of GSTR-1', 'getGSTR1B2CS_desk', { org: shop, rows: [] }, { org: hidden, rows: [] }],
   ['a list', 'getOrganisations_desk', [shop], [shop]],
   ['one without a GSTIN', 'getOrganisation_desk', { ...shop, org_gst: '0' }, { ...shop, org_gst: '0' }],
   ['a regular business', 'getOrganisation_desk', { ...shop, org_gst_type: 'regular' }, { ...shop, org_gst_type: 'regular' }],

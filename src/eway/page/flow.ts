@@ -175,7 +175,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       return notDone
     },
     download,
-    /** `waits`: where the document has an e-way bill already, true ends only when the user has read so. */
+    /** `waits`: true resolves only after the user has read that the document has an e-way bill already. */
     async generate(asked: number, { waits = false } = {}): Promise<FlowEnd> {
       const data = (await mayRegister()) && (await load(asked))
       if (!data) return notDone

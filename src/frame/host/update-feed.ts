@@ -1,8 +1,8 @@
 // Reads the maker's feed: the newest version and its installer. An installer runs only when the maker has signed its hash.
 import { createHash, verify } from 'node:crypto'
 import { parse } from 'yaml'
-import { safeAddress } from '../../core/host/cloud.ts'
 import { type Fetching, fetchFile } from '../../core/host/fetch-file.ts'
+import { safeAddress } from '../../shell/safe-address.ts'
 import { type Offer, plainNotes } from '../rules/update.ts'
 
 /** What an installed Nivra knows of itself, from `release.json` beside the program. */

@@ -1,12 +1,12 @@
 // Keeps an installed Nivra up to date. No failure here ever stops the user's work.
 import { appendFileSync, existsSync, mkdirSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { extname, join } from 'node:path'
-import { safeAddress } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import { type Command, leaveRunning } from '../../shell/desktop/command.ts'
 import { deleteQuietly } from '../../shell/files.ts'
+import { safeAddress } from '../../shell/safe-address.ts'
 import type { updates } from '../operations.ts'
 import { afterEvent, idle, isNewer, type Todo, type UpdateEvent } from '../rules/update.ts'
 import { type Entry, fetchInstaller, isSigned, type Release, readFeed } from './update-feed.ts'

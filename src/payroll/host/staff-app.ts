@@ -1,5 +1,6 @@
 // Copies employees and attendance from the staff app to the cloud. The app keeps both in a database of its own.
-import { safeAddress, type UserCloud } from '../../core/host/cloud.ts'
+import type { UserCloud } from '../../core/host/cloud.ts'
+import { safeAddress } from '../../shell/safe-address.ts'
 import { type ApiReply, writeTo } from '../../toolkit/rules/operations.ts'
 import type { Imported } from '../operations.ts'
 

@@ -11,7 +11,6 @@ import { completed } from '../rules/print-payload.ts'
 import { noteOf, type ReturnCopy, returnTypes } from '../rules/return-note.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
 import { noMailServer } from '../rules/unsent.ts'
-import { docTypeOf } from '../rules/words.ts'
 import type { Documents } from './documents.ts'
 import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
@@ -30,8 +29,7 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoi
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
   /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. `isNumbered` false: the server isn't told the bill's number. */
   async function printMeta(printed: Printed, isNumbered = true): Promise<PrintMeta> {
-    const { purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
-    const docType = docTypeOf(printed)
+    const { docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
       created_usr,
       ...(isNumbered && { inv_pass_num: invoiceNo || '' }),
@@ -87,8 +85,10 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     print: (template: TemplateId) => async (data: InvoiceData) =>
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Prints in the earlier layout, which no company can choose. */
-    printEarlierLayout: (name: string) => async (data: InvoiceData) =>
-      documents.print(oldCopies(completed(data), await printMeta(data)), name, { direct: data.directPrint === true }),
+    printEarlierLayout: (name: string) => async (given: InvoiceData) => {
+      const data = completed(given)
+      return documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true })
+    },
     /** Opens the PDF, never goes straight to a printer. */
     show: (template: TemplateId, name: string) => async (data: InvoiceData) => documents.print(await drawn(template, data), name, { direct: false }),
     /** Prints a credit or debit note, with how it was refunded. */

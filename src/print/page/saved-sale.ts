@@ -28,7 +28,7 @@ async function savedPayload(invoiceId: number): Promise<{ templateId: string; pa
   if (!saved) throw new Unanswered('Invoice not found')
   const bill = saleFromSaved({ ...saved, gst_price_mode: saved.gst_price_mode ?? Number(settings.gstPriceMode) })
   const party = saved.customer ?? ({ tax_type: 0 } as Party) // some bills have lost theirs
-  const owed = saved.customer ? await readOldBalance(invoiceId, party, settings.template_id) : { pending: 0 }
+  const owed = saved.customer ? await readOldBalance(invoiceId, party, settings.template_id) : {}
   if (!owed) return
   const billed = { userId: saved.created_usr ?? 0, customerType: saved.cus_pr_type ?? 0, totals: savedTotals(saved, bill.lines) }
   const payload = printPayload({ ...bill, party }, billed, { terms: await termsOf(settings), pending: 0, ...owed })

@@ -260,8 +260,11 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     if (text !== footed) foot.innerHTML = text
     footed = text
   }
+  /** Returns what draws the list's own foot; undefined while the usual sums take its place. */
+  const ownFoot = () => (options.footStays || !wanted.stays ? options.foot : undefined)
   function drawFoot(part: BuiltPart) {
-    if (options.foot && (options.footStays || !wanted.stays)) return putFoot(isUnread ? html`` : options.foot(view.found))
+    const own = ownFoot()
+    if (own) return putFoot(isUnread ? html`` : own(view.found))
     putFoot(isUnread ? html`` : markup.foot(view, part, options.belowSums?.(view.found)))
     table.classList.toggle('footed', footed !== '')
     options.summed?.(isUnread ? {} : view.sums)
@@ -424,7 +427,10 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       const row = element.closest<HTMLElement>('tr[data-rk]')
       if (row) rows.redraw(row)
     },
-    redrawFoot: () => void (options.foot && (options.footStays || !wanted.stays) && putFoot(options.foot(view.found))),
+    redrawFoot() {
+      const own = ownFoot()
+      if (own) putFoot(own(view.found))
+    },
     whenDrawn: tell => void told.push(tell),
   }
   if (title) for (const join of joining) join(list)
