@@ -10,6 +10,7 @@ import {
   read,
   refused,
   refusedOrLost,
+  trueWhenDone,
   unrefused,
   whyUnsaved,
   write,
@@ -384,7 +385,6 @@ const orElse = (words: string) => (message: string, reply: ApiReply) =>
   refused(reply.status === 401 && reply.success === undefined ? 'Something went wrong' : whyUnsaved(message || words, reply))
 
 const staff = { done: isDone, answer: accepted, otherwise: refusedOrLost }
-const trueWhenDone = { done: isDone, answer: () => true, otherwise: false }
 const found = { done: isDone, answer: ({ data }: ApiReply) => (data as Employee | null) ?? null, otherwise: null }
 /** `can_manage` is true when the server doesn't send it: it still refuses users who may not change the lists. */
 const jobLists = {
@@ -523,11 +523,11 @@ export const masters = {
 
   getEmployees_master: read<Employee[]>('getEmployees', { done: isDone, otherwise: [] }),
   insertEmployee_master: write<{ insertId: number } | null, Omit<Employee, 'id'>>('insertEmployee', { done: isDone, otherwise: null }),
-  updateEmployee_master: write<boolean, Employee>('updateEmployee', trueWhenDone),
+  updateEmployee_master: write<boolean, Employee>('updateEmployee', { done: isDone, ...trueWhenDone }),
   getEmployeeById_master: read<Employee | null, number>('getEmployeeById', { ...found, send: id => ({ id }) }),
   getEmployeeByName: read<Employee | null, string>('getEmployeeByName', { ...found, send: name => ({ name }) }),
-  bulkInsertEmployees: write<boolean, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { ...trueWhenDone, send: rows => ({ rows }) }),
-  deleteEmployee_master: write<boolean, number>('deleteEmployee', { ...trueWhenDone, send: id => ({ id }) }),
+  bulkInsertEmployees: write<boolean, Omit<Employee, 'id'>[]>('bulkInsertEmployees', { done: isDone, ...trueWhenDone, send: rows => ({ rows }) }),
+  deleteEmployee_master: write<boolean, number>('deleteEmployee', { done: isDone, ...trueWhenDone, send: id => ({ id }) }),
   /** True when another employee has this phone number. */
   checkDuplicatePhone: read<boolean, { phone: string; excludeId: number | null }, { data: boolean }>('checkDuplicatePhone', {
     ...isSo,

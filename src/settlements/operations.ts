@@ -269,7 +269,7 @@ export const settlements = {
     'applyPartySetOff_desk',
     {
       done: ({ success }) => success === true,
-      answer: ({ data, ...reply }) => ({ ...accepted(reply), data }),
+      answer: reply => ({ ...accepted(reply), data: reply.data }),
       otherwise: refusedOrLost,
     },
   ),

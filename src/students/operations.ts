@@ -2,7 +2,7 @@
 
 import type { Party, Student } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, idTexts, local, read, refused, refusedOrLost, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, idTexts, local, read, refused, refusedOrLost, trueWhenDone, write } from '../toolkit/rules/operations.ts'
 import type { PlannedFee, PlannedStudent } from './rules/fee-plan.ts'
 
 export interface AcademicYear {
@@ -123,10 +123,10 @@ const withIds = <Sent extends object>(sent: Sent) => idTexts(sent, /^(id|class_i
 const ofBatch = { ...listed, send: withIds<ClassAndBatch> }
 /** The operations of a short list of names, such as classes. When the server doesn't answer, a name counts as in use, so that it isn't deleted. */
 const kept = <Row extends object>(word: string, sent: string) => ({
-  save: (how: 'add' | 'update') => write<boolean, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: withIds(row) }), answer: () => true, otherwise: false }),
+  save: (how: 'add' | 'update') => write<boolean, Row>(`${how}${word}_desk`, { send: row => ({ [sent]: withIds(row) }), ...trueWhenDone }),
   isTaken: read<boolean, object>(`check${word}Duplicate_desk`, { send: withIds, otherwise: false }),
   inUse: read<{ in_use: boolean }, number>(`check${word}InUse_desk`, { send: byId, otherwise: { in_use: true } }),
-  remove: write<boolean, number>(`delete${word}_desk`, { send: byId, answer: () => true, otherwise: false }),
+  remove: write<boolean, number>(`delete${word}_desk`, { send: byId, ...trueWhenDone }),
 })
 const classes = kept<{ id: number | ''; class_name: string; descr: string }>('Class', 'classData')
 const batches = kept<{ id?: number; batch_name: string }>('Batch', 'batchData')

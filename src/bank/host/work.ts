@@ -7,7 +7,8 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { Documents } from '../../print/host/documents.ts'
-import { readSheet, writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
+import { readSheet, writeTemplate } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -141,12 +142,7 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
       }),
     async saveStatementTemplate() {
       const proposal = { name: 'sample_bankstatement.xlsx', kind: 'Excel Files', title: 'Save Statement Template', folder: join(homedir(), 'Downloads') }
-      const rows = template.rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
-      const filePath = await save(
-        proposal,
-        file => writeWorkbook(file, { ...template, frozen: 1, rows }),
-        async () => true,
-      )
+      const filePath = await save(proposal, file => writeTemplate(file, template, 1), unopened)
       return { success: filePath !== undefined }
     },
   }

@@ -3,9 +3,10 @@ import { join } from 'node:path'
 import type { UserCloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Documents } from '../../print/host/documents.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import { listIn } from '../../toolkit/rules/operations.ts'
 import { capital, type FundTransToSave } from '../operations.ts'
 import { openingTemplate, openingTemplates } from '../rules/opening-template.ts'
@@ -44,12 +45,9 @@ export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWo
   const entries = ownersEntries(unfinished)
   async function template(kind: keyof typeof openingTemplates, names?: unknown) {
     const { file: name, title } = openingTemplates[kind]
-    const { rows, ...sheet } = openingTemplate(kind, listIn(names))
-    const sheetRows = rows.map(cells => ({ cells: cells.map(value => ({ value })) }))
-    const unopened = async () => true
     const saved = await documents.save(
       { name, kind: 'Excel Files', title: title ?? 'Save As', folder: downloads, replaces: true },
-      file => writeWorkbook(file, { ...sheet, rows: sheetRows, frozen: 3 }),
+      file => writeTemplate(file, openingTemplate(kind, listIn(names)), 3),
       unopened,
     )
     return saved ? { success: true } : { success: false, canceled: true }

@@ -1,5 +1,5 @@
 // Reads the opening balances of ledgers: one amount for each, on the ledger's own side. Owner funds can be on either side.
-import { money, roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundHalfUp } from '../../toolkit/rules/inr.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { OpeningKind, OpeningLedger } from '../operations.ts'
 
@@ -69,4 +69,3 @@ export function typedLedgerOpening(ledger: OpeningLedger, { amount: text, side }
 export const withSide = (amount: number, side: string) => `${money(Math.abs(amount))} ${side}`
 /** Returns the side of an amount: the ledger's own, or the other one when the amount is below 0. */
 export const sideOf = (amount: number, { side }: Pick<OpeningLedger, 'side'>) => (amount < 0 === (side === 'Cr') ? 'Dr' : 'Cr')
-export const sumOf = (amounts: readonly number[]) => roundMoney(amounts.reduce((sum, amount) => sum + amount, 0))

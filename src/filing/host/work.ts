@@ -4,6 +4,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName, write } from '../../print/host/files.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { filing, type PdfReply, portalSteps } from '../operations.ts'
 
@@ -32,7 +33,7 @@ export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof
     const pdf = Buffer.from(pdf_base64, 'base64')
     if (pdf.subarray(0, 5).toString('latin1') !== '%PDF-') throw new Refusal('The server did not return a valid PDF')
     const proposal = { name: nameOf(file_name), kind: 'PDF', folder: join(homedir(), 'Downloads'), title: 'Save filed return' }
-    const filePath = await documents.save(proposal, write(pdf), async () => true)
+    const filePath = await documents.save(proposal, write(pdf), unopened)
     return filePath ? { success: true, filePath } : { success: false, canceled: true }
   },
 })

@@ -10,6 +10,7 @@ import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName } from '../../print/host/files.ts'
 import { nothing, pictureAt } from '../../print/host/pictures.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import { deleteQuietly } from '../../shell/files.ts'
 import { mediaPath } from '../../shell/media.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
@@ -133,13 +134,7 @@ export function greetingsWork(
         title: 'Save event greeting',
         ...(existsSync(downloads) && statSync(downloads).isDirectory() && { folder: downloads }),
       }
-      const filePath = await documents
-        .save(
-          proposal,
-          part => copyFile(source, part),
-          async () => true,
-        )
-        .catch(orSay('Could not save the file'))
+      const filePath = await documents.save(proposal, part => copyFile(source, part), unopened).catch(orSay('Could not save the file'))
       return filePath ? { success: true, filePath } : { success: false, canceled: true }
     },
 

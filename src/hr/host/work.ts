@@ -3,8 +3,9 @@ import type { Host } from '../../core/host/host.ts'
 import { payrollSheet } from '../../payroll/rules/payroll-sheet.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { write } from '../../print/host/files.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import { asMarkup } from '../../toolkit/rules/html.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { hr } from '../operations.ts'
@@ -24,7 +25,7 @@ export const hrWork = (
     if (!file) return { success: false, message: 'This file no longer exists' }
     const name = cleanName(file.file_name)
     const ext = extensionOf(name)
-    const opens = uploadKinds.includes(ext) ? desktop.open : async () => true
+    const opens = uploadKinds.includes(ext) ? desktop.open : unopened
     const saved = await documents.save({ name, kind: ext.toUpperCase() }, write(Buffer.from(file.b64, 'base64')), opens)
     return saved ? { success: true } : { success: false, canceled: true }
   },
@@ -34,7 +35,7 @@ export const hrWork = (
     return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
   async harloSalarySheetXlsx({ ym, rows = [], file_name = `Harlo_Salary_Sheet_${ym}` }) {
-    const { rows: cells, ...sheet } = templateOf(
+    const sheet = templateOf(
       {
         ...payrollSheet,
         notes: [
@@ -44,13 +45,8 @@ export const hrWork = (
       },
       rows.map(({ date, emp_name: name, gross, pf, esi, rfd, lwf, pt: pf2, net }) => ({ date, name, gross, pf, esi, rfd, lwf, pf2, net })),
     )
-    const whole = { ...sheet, rows: cells.map(row => ({ cells: row.map(value => ({ value })) })), frozen: 3 }
     const proposal = { name: cleanName(file_name, 'xlsx'), kind: 'Excel Files' }
-    const saved = await documents.save(
-      proposal,
-      file => writeWorkbook(file, whole),
-      async () => true,
-    ) // the sheet isn't opened here, it is imported in Payroll
+    const saved = await documents.save(proposal, file => writeTemplate(file, sheet, 3), unopened) // the sheet isn't opened here, it is imported in Payroll
     return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
   ...claimWork(unfinished),

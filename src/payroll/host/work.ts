@@ -2,12 +2,13 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
-import { isUnknown, Refusal } from '../../toolkit/rules/operations.ts'
+import { isUnknown, Refusal, trueWhenDone } from '../../toolkit/rules/operations.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type Filled, payroll, type WagesPayment } from '../operations.ts'
 import { payrollSheet } from '../rules/payroll-sheet.ts'
@@ -59,7 +60,7 @@ function payment(unfinished: Unfinished) {
     },
     payroll.savePayrollPayment,
     {
-      row: { ...payroll.updatePayrollPayment, answer: () => true, otherwise: false },
+      row: { ...payroll.updatePayrollPayment, ...trueWhenDone },
       with: ({ entry_date: payment_date, in_cash, in_bank, org_bank_id, bank_ref_no = '' }, id) => ({
         id,
         payment_date,
@@ -95,10 +96,8 @@ export function payrollWork(
     savePayrollPayment: payment(unfinished),
     payrollAutoRun: ({ force = false, today: day }) => run(force, day),
     async downloadPayTemplate() {
-      const { rows, ...sheet } = templateOf(payrollSheet, [])
-      const whole = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
-      const unopened = async () => true
-      const saved = await documents.save({ name: 'Payroll_template.xlsx', kind: 'Excel Files', replaces: true }, file => writeWorkbook(file, whole), unopened)
+      const proposal = { name: 'Payroll_template.xlsx', kind: 'Excel Files', replaces: true } as const
+      const saved = await documents.save(proposal, file => writeTemplate(file, templateOf(payrollSheet, [])), unopened)
       return saved ? { success: true } : { success: false, canceled: true }
     },
     importEmployeesFromFirebase: () => copyFromStaffApp(cloud.asNow(), 'employees', 'importEmployeesFromFirebase_desk'),

@@ -15,6 +15,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { exactMoney } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import { withoutCommas } from '../../toolkit/rules/read-amount.ts'
 import type { DueLine, Nature } from '../operations.ts'
 import { amountIn, type DuePart, dueOf, GST, isFirst, lineOf, partSum, taxedIn, taxes, titleOf } from '../rules/dues.ts'
 import '../../toolkit/page/grid.css'
@@ -35,7 +36,7 @@ let rows: readonly Row[] = []
 let hint = 'What is due is the first section less the second.'
 const heads = { igst: 'IGST', cgst: 'CGST', sgst: 'SGST', other_amt: 'Amount' }
 /** With its third decimal, if it has one: without it the sums would change after the save. */
-const shown = (amount: number | undefined) => (amount ? exactMoney(amount).replaceAll(',', '') : '')
+const shown = (amount: number | undefined) => (amount ? withoutCommas(exactMoney(amount)) : '')
 const box = (part: DuePart): ListBox<Row> => ({ says: heads[part], hint: () => '0', start: ({ stored }) => shown(stored?.[part]) })
 const boxes = listBoxes<Row, DuePart>({
   record: ({ id }) => `nature:${id}`,

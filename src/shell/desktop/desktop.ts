@@ -63,6 +63,9 @@ export interface Desktop {
   endUpdating(pid: number): void
 }
 
+/** Leaves a saved file closed, where `open` or `reveal` would show it. */
+export const unopened = async () => true
+
 /** True for an http or https address. */
 export const isWebAddress = (address: string) => URL.canParse(address) && ['https:', 'http:'].includes(new URL(address).protocol)
 

@@ -1,9 +1,10 @@
 import type { UserCloud } from '../../core/host/cloud.ts'
 import { fees } from '../../fees/operations.ts'
 import type { Documents } from '../../print/host/documents.ts'
+import { unopened } from '../../shell/desktop/desktop.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
-import { writeWorkbook } from '../../toolkit/host/workbooks.ts'
+import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { money, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
@@ -63,14 +64,8 @@ const classOnce = (unfinished: Unfinished) =>
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
   generateEduBill: classOnce(unfinished),
   async downloadStudentTemplate() {
-    const { rows, ...sheet } = templateOf(studentSheet, [])
-    const head = { ...sheet, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })), frozen: rows.length }
     const proposal = { name: 'student_import_template.xlsx', kind: 'Excel Files', title: 'Save Student Import Template' }
-    const saved = await save(
-      proposal,
-      file => writeWorkbook(file, head),
-      async () => true, // the page says that it is saved
-    )
+    const saved = await save(proposal, file => writeTemplate(file, templateOf(studentSheet, [])), unopened) // the page says that it is saved
     return saved ? { success: true } : { success: false, message: 'Save cancelled' }
   },
 })

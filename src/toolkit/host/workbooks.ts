@@ -4,7 +4,7 @@ import { writeFile } from 'node:fs/promises'
 import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
 import { type Apart, Exhausted } from '../../shell/apart.ts'
 import { Refusal } from '../rules/operations.ts'
-import { type SheetCell, tooLarge } from '../rules/sheet-import.ts'
+import { type SheetCell, type SheetTemplate, tooLarge } from '../rules/sheet-import.ts'
 import type { Read } from './read-sheet.ts'
 import { unhurried } from './unhurried.ts'
 
@@ -177,6 +177,10 @@ export async function writeWorkbook(file: string, ...sheets: WorkbookSheet[]) {
   }
   await Promise.race([write(), failed])
 }
+
+/** Writes a new workbook for users to fill in. `frozen`: how many rows at the top stay in view; all unless given. */
+export const writeTemplate = (file: string, { rows, ...sheet }: SheetTemplate, frozen = rows.length) =>
+  writeWorkbook(file, { ...sheet, frozen, rows: rows.map(cells => ({ cells: cells.map(value => ({ value })) })) })
 
 /** How many pixels one character of a column's width has. */
 const PIXELS = 7

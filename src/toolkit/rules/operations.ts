@@ -186,6 +186,8 @@ export const whyUnsaved = (message: string, reply: ApiReply) =>
   isLost(reply) ? `${message}. It may have been done all the same: look at the list before you try again.` : message
 /** The answer for a write that was refused, or that got no reply and may have been done all the same. */
 export const refusedOrLost = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
+/** Row parts of a write that answers only whether it was done. */
+export const trueWhenDone = { answer: () => true, otherwise: false }
 /** Row parts of a write that answers with the server's whole reply, also with a refusal. */
 export const asReplied = {
   answer: (reply: ApiReply): Accepted => Object.assign(reply, { success: true }), // some servers send only a status
