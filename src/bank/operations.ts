@@ -89,6 +89,7 @@ export const bank = {
     answer: () => ({ success: true }),
     otherwise: message => refused(message || 'Unable to unmatch'),
   }),
+  /** Only for add-ons: Nivra's own pages ask `getBankBreakup`. */
   bankBalancesAsOn: read<BankBalance[], Day>('getBankBreakup_desk', { send: toDate => ({ toDate }), otherwise: [] }),
   /** Replaces all that this PC has kept. Only for add-ons: Nivra's own pages send what changes. */
   writeReconStore: local<Accepted, Store>('aside', refused),

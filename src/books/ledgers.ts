@@ -238,8 +238,8 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 })
 
 /**
- * Returns what goes to the owners of earlier earnings. When a period begins with a year, the result of the year before is a line of its own (`moved`); a longer
- * period has such a line for each further year that begins in it. All else is in the balance (`carried`).
+ * Returns what the owners get of earlier earnings. When the period begins with a year, `moved` has the result of the year before, as a line of its own. Over
+ * several years, each of them but the first begins with such a line instead. All that was earned earlier is in the balance (`carried`).
  */
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
   const begun = await db.query<{ day: Day }>('SELECT from_dt AS day FROM fy_mas WHERE from_dt BETWEEN ? AND ? AND del_flag = 0 ORDER BY from_dt', from, to)

@@ -83,8 +83,7 @@ export const gst = {
   getGstWorkbook: cached<GstWorkbook, Period, { data: GstWorkbook }>('getGstWorkbook_desk', {
     patience: 60_000,
     done: lists({ sales: [], returns: [], inputs: [] }).done,
-    answer({ data }) {
-      const workbook = data
+    answer({ data: workbook }) {
       for (const documents of [workbook.sales, workbook.returns]) {
         clearFigures(documents, ['value'])
         for (const { lines } of documents) clearFigures(lines, ['rate', 'qty', 'taxable', 'igst', 'cgst', 'sgst'])

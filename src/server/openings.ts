@@ -203,6 +203,7 @@ export const openingBooks: Subsystem = {
         `SELECT id, cus_cat, cus_name, cus_phone, gst_num, 0 AS op_dr, 0 AS op_cr, 0 AS op_dr_used, 0 AS op_cr_used
          FROM cus_mas WHERE del_flag = 0 AND id <> ${walkIn} ${isDebtors ? '' : `AND cus_cat <> ${student}`} ORDER BY cus_name`,
       )
+      // A company may have many thousands of parties: their rows are filled in as they are, for copies take long.
       const rows = parties.filter(party => {
         const own = opened.get(party.id)
         party.carried = carried(party.id, own)

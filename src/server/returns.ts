@@ -62,6 +62,7 @@ async function areEstimates(db: Database, [which, ...values]: Which) {
   return !taxed
 }
 
+/** Returns whose bill it is and its day, for any one of these bills. */
 async function anyBill(db: Database, kind: ReturnKind, [which, ...values]: Which) {
   const { bill } = trades[returnKinds[kind].trade]
   const [found] = await db.query<{ cus_id: number; inv_date: string }>(

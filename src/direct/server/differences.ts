@@ -452,7 +452,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       )
       const own = rows.flatMap(row => (row.isBalance ? { ...row, ...opening } : wording(row)))
       const isResult = ({ details }: PartyLine) => details === 'Profit Transfer' || details === 'Loss Transfer'
-      // Last year's profit or loss comes last, on the page too: that puts entries without a time of their own below all others.
+      // Last year's profit or loss comes last here. The page sorts the entries by day again.
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
       return dated([...others, ...results.map(({ sort_date, source, ...row }) => (sort_date ? { ...row, sort_date } : row))] as Lines['debitRows'], bareDay)
     }

@@ -35,6 +35,7 @@ async function searchCustomers() {
   if (choices.length === 0) customers = undefined // not answered, or a new company: the next letter asks again
   return nameSearch(choices, ([, name]) => name)
 }
+/** Undefined when the customers have to be read again. */
 let customers: ReturnType<typeof searchCustomers> | undefined = searchCustomers()
 
 const now = today(new Date())

@@ -5,9 +5,9 @@ import { partyFilter } from '../../toolkit/page/report-filters.ts'
 import { besideName } from '../rules/party.ts'
 
 /** Returns a search box above a report, for one customer or student. Its value is the id of the chosen record, or null for all. */
-export const customerFilter = (id = 'customerSearch', who: 'Customer' | 'Student' = 'Customer') =>
+export const customerFilter = (who: 'Customer' | 'Student' = 'Customer') =>
   partyFilter({
-    id,
+    id: 'customerSearch',
     hint: `All ${who.toLowerCase()}s`,
     says: who,
     find: typed => ask('getCustomersBySearch', typed),

@@ -124,7 +124,7 @@ export const paperList = <Row extends PaperRow>({ kind, read, columns, empty, of
     filters: {
       fromDate: dayFilter({ id: 'fromDate', label: 'From', begins: '' }),
       toDate: dayFilter({ id: 'toDate', label: 'to', begins: '' }),
-      customerId: customerFilter('customerSearch', whom),
+      customerId: customerFilter(whom),
     },
     read,
     upTo: '#customerSearch',
