@@ -45,7 +45,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
   /** Asks about unsaved changes. True when there are none, or the user discards them. */
   const mayClose = async () =>
     !steps.draft?.dirty ||
-    ui.ask({ title: 'Discard changes?', text: 'The booking changes are not saved yet.', yes: 'Discard', no: 'Keep Editing', loses: true })
+    ui.ask({ title: 'Discard changes?', text: 'The booking changes are not saved yet.', yes: 'Discard', no: 'Keep Editing', loses: true, startsOnNo: true })
 
   // ---- what becomes of the booking
 

@@ -173,6 +173,7 @@ async function leadTo(chosen?: Route) {
     no: 'Keep editing',
     icon: 'question' as const,
     loses: true,
+    startsOnNo: true,
   }
   if (!isChanged || (await ui.ask(question))) open(chosen)
 }

@@ -205,7 +205,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     const { items: valid, bad } = collect()
     const typed = valid.length + bad.length
     const text = `You typed ${sheet!.typed[1](typed)} that are not saved yet. Importing Excel reloads the list and clears them. Continue?`
-    if (typed > 0 && !(await ui.ask({ title: sheet!.typed[0], text, yes: 'Continue', no: 'Cancel', loses: true }))) return
+    if (typed > 0 && !(await ui.ask({ title: sheet!.typed[0], text, yes: 'Continue', no: 'Cancel', loses: true, startsOnNo: true }))) return
     let cells: SheetCell[][] | undefined
     let loaded: Promise<boolean> | undefined
     const reading = (file: string) => {
