@@ -17,6 +17,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
+import type { BillingItem } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
 import { isFullySent, paperAsBill, printedAs, withoutTaxes } from '../rules/saved-paper.ts'
@@ -37,17 +38,16 @@ async function payloadOf(
         ? must('getBillingDataedu', { inv_date: bill.inv_date })
         : cachedFirst('getBillingData', { inv_date: bill.inv_date }, undefined, 'getBillingData'))
   const content = saleFromSaved(bill, lists, untaxed)
-  if (docType === 'DC') {
-    const mrps = new Map(lists?.products.map(({ id, mrp }) => [id, mrp]))
-    content.lines = content.lines.map(line => ({ ...line, mrp: line.mrp || (bill.salesType === 0 && mrps.get(line.id)) || 0 }))
-  }
+  const mrps = new Map(lists?.products.map(({ id, mrp }) => [id, mrp]))
+  /** Returns the MRP to print. Where a line was saved without one, a challan shows that of the product, and a proforma none. */
+  const mrpOf = (line: BillingItem, place: number) =>
+    docType === 'DC' ? line.mrp || (bill.salesType === 0 && mrps.get(line.id)) || 0 : bill.items[place]!.mrp || 0
+  content.lines = content.lines.map((line, place) => ({ ...line, mrp: mrpOf(line, place) }))
   const party = content.party ?? ({ id: saved.customer_id, cus_name, tax_type: 0 } as Party) // a deleted party is in no list
   const billed = { userId: saved.created_usr, customerType: party.cus_pr_type || 0, totals: savedTotals(bill, content.lines) }
   const payload = printPayload({ ...content, party }, billed, { terms: '' })
   const totals = { ...payload.totals, amountInWords: `${rupeesInWords(payload.totals.roundedGrandTotal)} Only` }
-  // A proforma that was offered without an MRP shows none, whatever the product has today.
-  const items = docType === 'DC' ? payload.items : payload.items.map((line, place) => ({ ...line, mrp: bill.items[place]!.mrp || 0 }))
-  return { ...payload, items, totals, ...(fees && { org_new_stat: 1, salesType: content.salesType }) }
+  return { ...payload, totals, ...(fees && { org_new_stat: 1, salesType: content.salesType }) }
 }
 
 interface Printed<Saved> {

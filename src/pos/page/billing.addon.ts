@@ -103,7 +103,7 @@ salesPage.on(opened => {
         if (!product) return false
         const anyStock = the<HTMLInputElement>('#skipStockCheck').checked
         const place = await new Promise<number | undefined>(done => {
-          const refused = () => done(undefined) // before the user has read why
+          const refused = () => done(undefined) // the add-on doesn't wait until the user has read why
           void bill.addLine({ product, qty: Number(qty), anyStock, refused }).then(done)
         })
         if (place === undefined) return false

@@ -28,8 +28,8 @@ export const touchView: View = {
 /** How many bills this page has shown. */
 let bills = 0
 /**
- * True when the bill begins with the choice of a table. Where the page's address has any field, its first bill doesn't. Later ones do: the address may still name
- * the page to go back to.
+ * True when the bill begins with the choice of a table: always where the page's address has no fields. Where it names only the page to go back to, the first bill
+ * begins with the dishes, and later ones with a table.
  */
 export const beginsAtTables = () => [...new URLSearchParams(location.search).keys()].every(field => field === 'from' && bills > 1)
 

@@ -133,7 +133,7 @@ export interface ReturnPart {
 
 /**
  * Returns what fills in the lines where a server leaves it out: the bill, when a single one was asked for, and from the company's settings whether prices
- * include GST. `readSettings`: a refund is worked out without them, so it doesn't fail when they can't be read.
+ * include GST. `readSettings` reads these. Goods that are refunded are listed also when they can't be read.
  */
 const filled =
   ({ invoiceId }: WhichBills, readSettings = () => askPatiently('getSettings')) =>

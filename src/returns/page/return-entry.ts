@@ -1,5 +1,5 @@
 // The page of a return: the party, the bills, the quantities that come back, and what follows. What differs between the kinds of returns is in their profile.
-import { ask, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, ifThere, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -78,7 +78,7 @@ async function readSaved({ saved: readReturn, lines, words }: ReturnProfile, whi
   const unanswered = (error: unknown) => {
     if (!(error instanceof Unanswered)) throw error
   }
-  const saved = await readReturn(which).catch(error => (error instanceof Unanswered && error.saysNo && !error.isRefused ? null : unanswered(error))) // some servers refuse where there is none
+  const saved = await ifThere(readReturn(which)).catch(unanswered)
   const isOver = saved && isCancelled(saved)
   const { invoiceId = 0, invoiceIds = [invoiceId] } = which
   const named = invoiceIds.filter(Boolean)

@@ -117,7 +117,7 @@ export function savedCopy(saved: SavedReturn, { customer, items }: ForReturn, ta
   const lines = saved.sub.flatMap(asCopied).filter(({ return_qty }) => return_qty > 0)
   const sum = (name: 'tot_amt' | 'tot_cgst' | 'tot_sgst' | 'grand_tot_amt') => roundMoney(saved.mas.reduce((all, row) => all + row[name], 0)) || undefined
   const subtotal = sum('tot_amt')
-  // some servers keep no total
+  /** The total of the headers' amounts, for servers that keep no total. */
   const added = subtotal && roundMoney(subtotal + (sum('tot_cgst') ?? 0) + (sum('tot_sgst') ?? 0) - returnTotals(lines).discount)
   return returnCopy({
     id: lead!.id,

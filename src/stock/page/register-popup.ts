@@ -10,6 +10,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
+import { round3 } from '../rules/quantities.ts'
 import {
   columnsAt,
   labels,
@@ -21,7 +22,6 @@ import {
   quantity,
   type RegisterProduct,
   type RegisterRow,
-  round3,
   shortDay,
   type View,
 } from '../rules/register.ts'

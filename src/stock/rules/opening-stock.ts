@@ -3,6 +3,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { comparableCell, type Sheet, type SheetCell, type SheetLine, type SheetRecord } from '../../toolkit/rules/sheet-import.ts'
 import type { OpeningStockRow } from '../operations.ts'
+import { round3 } from './quantities.ts'
 
 /** Returns the quantity in a cell of a workbook: "1,200" → 1200. Undefined for an empty cell, NaN for a text that is no number. */
 export function readQuantity(cell: SheetCell): number | undefined {
@@ -11,8 +12,6 @@ export function readQuantity(cell: SheetCell): number | undefined {
   if (text === '') return
   return /^-?(\d+|\d*\.\d+)$/.test(text) ? Number(text) : Number.NaN
 }
-/** Rounds to three decimals, halves upward: 0.5005 is 0.501, though the computer holds it as 0.50049…. */
-export const round3 = (qty: number) => Math.round(qty * 1000 + 1e-6) / 1000
 
 /** The columns of the workbook, and the headings by which each is recognised. */
 export const openingSheet: Sheet<'name' | 'barcode' | 'code' | 'unit' | 'current' | 'qty'> = {

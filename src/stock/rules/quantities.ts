@@ -4,6 +4,8 @@ import type { LooseUnits } from '../operations.ts'
 
 /** Rounds to two decimals, halves upward. */
 export const round2 = (qty: number) => Math.round(qty * 100) / 100 + 0
+/** Rounds to three decimals, halves upward: 0.5005 is 0.501, though the computer holds it as 0.50049…. */
+export const round3 = (qty: number) => Math.round(qty * 1000 + 1e-6) / 1000 + 0
 /** 1234.567 → "1,234.57" */
 export const shownQuantity = (qty: number) => grouped(round2(qty))
 export const roundRupees = (amount: number) => Math.round(amount) + 0

@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import type { StockNewLine, StockNewProduct, StockReportNewData } from '../operations.ts'
+import { round3 } from './quantities.ts'
 
 export const labels: Record<RegisterColumn, string> = {
   pur: 'Pur',
@@ -24,7 +25,6 @@ export const labels: Record<RegisterColumn, string> = {
  */
 export const columnsAt = (loc: string) => (Object.keys(labels) as RegisterColumn[]).filter(column => loc !== 'all' || !column.startsWith('trf'))
 
-export const round3 = (qty: number) => Math.round(qty * 1000) / 1000 + 0
 /** A quantity with at most three decimals and grouped digits. */
 export const quantity = (qty: number) => grouped(round3(qty))
 

@@ -9,7 +9,8 @@ import { openScreen } from '../../test/open-screen.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, startYear, today } from '../../toolkit/rules/calendar.ts'
 import type { OpeningStockRow } from '../operations.ts'
-import { openingLines, readQuantity, round3 } from '../rules/opening-stock.ts'
+import { openingLines, readQuantity } from '../rules/opening-stock.ts'
+import { round3 } from '../rules/quantities.ts'
 
 test('quantities are read as people write them', () => {
   const cells = { '1,250.5': 1250.5, '.5': 0.5, ' ': undefined, '12.': Number.NaN, '5 kg': Number.NaN, '-3': -3 }

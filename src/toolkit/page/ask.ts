@@ -109,3 +109,10 @@ export const unlessRefused = <Answer>(read: Promise<Answer>) =>
   read.catch((error: Unanswered) => {
     if (!error.saysNo) throw error
   })
+
+/** Awaits a saved document that `must` reads. Null when the server refuses for good: some do so when the document doesn't exist. */
+export const ifThere = <Saved>(reading: Promise<Saved>) =>
+  reading.catch((error: Unanswered) => {
+    if (error.saysNo && !error.isRefused) return null
+    throw error
+  })

@@ -22,13 +22,6 @@ interface Opener {
   open(bill: Bill, id: number): Promise<unknown>
 }
 
-/** Awaits a saved document that `must` reads. Null when the server refuses for good: some do so when the document doesn't exist. */
-export const ifThere = <Saved>(reading: Promise<Saved>) =>
-  reading.catch((error: Unanswered) => {
-    if (error.saysNo && !error.isRefused) return null
-    throw error
-  })
-
 /** True when the page's address names a document to open or copy; false for a new bill. */
 export const namesDocument = (address = new URLSearchParams(location.search)) =>
   ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
