@@ -340,6 +340,7 @@ export const purchase = {
     otherwise: false,
   }),
 
+  /** Answers pages and add-ons as `purchaseSettled` does the host, but with null when nothing can be read: such a purchase may be paid. */
   getOldpurchaseInvoiceDetails: { ...purchaseSettled, otherwise: null as OldInvoiceDetails | null },
   getpurchaseAccMasByInvoice: read<SavedHeader | null, number, TellsHeader>('getpurchaseAccMasByInvoice_desk', {
     isNeeded: Boolean,

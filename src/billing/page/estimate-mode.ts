@@ -4,7 +4,6 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type OrderLine, withOrderTax, withProductTax } from '../rules/order-lines.ts'
 import { numberShown } from './number-preview.ts'
@@ -41,7 +40,7 @@ export function showEstimateMode(bill: SaleBill) {
   if (Object.getOwnPropertyDescriptor(window, '__estimateMode')?.value === true) bill.change({ estimate: true })
 
   function toggleEstimateMode() {
-    if (bill.now.savedId !== null) markChanged(banner) // there is something to save now
+    bill.markUnsaved()
     setEstimate(bill, !bill.now.estimate)
     const name = bill.now.estimate ? 'Estimated Mode' : 'Normal Mode'
     ui.stepOn() // the notice of the other mode goes

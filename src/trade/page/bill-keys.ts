@@ -60,7 +60,6 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
 
   const save = saverOf(bill, productBox)
   const inLine = () => table.here !== undefined
-  const hasSerials = bill.lineTools.some(({ name }) => name === 'serial-num-expand')
   const thisBill: KeyRow[] = [
     ...['Alt+S', 'Alt+G'].map(key => ({
       key,
@@ -76,7 +75,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     { key: 'Alt+P', label: 'Print', act: '#printInvoiceBtn' },
     { key: 'Alt+1', label: 'Date', act: '#invoiceDate' },
     { key: 'Alt+R', label: 'Remove line', says: 'Remove the line that has the cursor', when: inLine, act: removeHere },
-    ...(hasSerials
+    ...(bill.hasLineAids
       ? [
           {
             key: 'Alt+E',

@@ -193,7 +193,7 @@ export function openBill<Own extends object, Sent>(
       if (bill.isSaving || bill.isClosed)
         return void ui.toast(`${entry.product.prod_name} is not on the ${name}`, 'warning', `It came while the ${name} was being saved.`, 8000)
       coming++
-      markLines()
+      markUnsaved()
       return adding(() => addProduct(plain(), entry)).finally(() => void coming--)
     },
     /** Lets a save wait for several goods that are being added. `goods` resolves to false when some can't be added: then the bill isn't saved. */
@@ -218,7 +218,7 @@ export function openBill<Own extends object, Sent>(
       const { line: edited, warning } = editLine(line, cell, typed, pricing())
       if (warning) warnCap(warning)
       if (edited === line) return false
-      markLines()
+      markUnsaved()
       bill.putLine(index, edited)
       return true
     },
@@ -234,18 +234,20 @@ export function openBill<Own extends object, Sent>(
     changeLine(line: BillingItem, changes: Partial<BillingItem>) {
       const place = bill.placeOf(line)
       if (place < 0) return
-      markLines()
+      markUnsaved()
       bill.putLine(place, { ...state.now.lines[place]!, ...changes })
     },
+    /** Lets a saved bill count as changed by the user, who has typed into no box: a scan, a pop-up or a switch has changed the bill. */
+    markUnsaved,
     /** Replaces the lines after the user has corrected a product. A saved bill counts as changed if it then has another total or tax. */
     correctLines(lines: BillingItem[]) {
       const before = bill.totals()
       state.change({ lines })
       const { grandTotal, tax } = bill.totals()
-      if (grandTotal !== before.grandTotal || tax !== before.tax) markLines()
+      if (grandTotal !== before.grandTotal || tax !== before.tax) markUnsaved()
     },
     removeLine(index: number) {
-      markLines()
+      markUnsaved()
       state.change({ lines: state.now.lines.toSpliced(index, 1) })
     },
     /** Appends a line and lets others change it, as a last price does. Returns its place. */
@@ -297,8 +299,7 @@ export function openBill<Own extends object, Sent>(
   /** The bill for modules that take one of any kind. */
   const plain = (): Bill => bill as unknown as Bill
 
-  /** Lets a saved bill count as changed: a scan, a removed line, a pop-up or a button for one piece more types into no box. */
-  function markLines() {
+  function markUnsaved() {
     if (state.now.savedId !== null) markChanged(the('#billingTableBody'))
   }
 

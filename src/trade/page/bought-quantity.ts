@@ -89,7 +89,7 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
   }
   const total = roundQuantity(present.qty + added)
   const { line } = editLine(present, 'qty', total, bill.pricing())
-  bill.changeLine(present, line)
+  bill.markUnsaved()
   bill.change({ lines: [...now.toSpliced(at, 1), line] }) // it moves to the end
   ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`, 1800)
   return now.length - 1

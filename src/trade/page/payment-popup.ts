@@ -263,8 +263,8 @@ export function paymentPopup(profile: PaymentProfile) {
   /** Saves what was entered. False: a message has stopped it, and the popup stays as it is. */
   async function pay() {
     if (!due) return false
-    const { opensOnCredit } = profile
-    const needsBank = boxes.goesBy('bank') || !opensOnCredit || !due.old?.old_det || due.old.old_det.org_bank_id > 0 // fees that were billed without a hand name none
+    // The accounts of a fee bill may name no bank account. They then need one only for money by bank.
+    const needsBank = boxes.goesBy('bank') || !profile.opensOnCredit || !due.old?.old_det || due.old.old_det.org_bank_id > 0
     const noBank = needsBank && (await banks.missing(boxes.goesBy('bank')))
     if (noBank) {
       buttons.backTo(bank)

@@ -3,7 +3,6 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { markChanged } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Bill } from './bill.ts'
 
@@ -54,7 +53,7 @@ export function showPriceMode(bill: Bill) {
   }
   /** Switches the bill for the user. A saved bill then has something to save. */
   function choose(mode: number) {
-    if (mode !== get() && bill.now.savedId !== null) markChanged(mount)
+    if (mode !== get()) bill.markUnsaved()
     set(mode)
   }
   mount.addEventListener('click', ({ target }) => {

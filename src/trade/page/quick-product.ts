@@ -190,9 +190,13 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     // With a product in the search box, this key adds its line.
     ...(buysAtOnce ? [{ key: 'Alt+A', when: () => usable(button) && the<HTMLButtonElement>('#addItemBtn').disabled, act: () => void create() }] : []),
   ])
-  publish({ editBillingItem: editLine, ...(bill.side.fees && { editEduService: editLine }) })
   publishPopup(opened)
-  publish({ loadQuickBlockData: () => assets().form.readLists(), loadSubBlocks: (block: number) => assets().form.chooseBlock(block) })
+  publish({
+    editBillingItem: editLine,
+    ...(bill.side.fees && { editEduService: editLine }),
+    loadQuickBlockData: () => assets().form.readLists(),
+    loadSubBlocks: (block: number) => assets().form.chooseBlock(block),
+  })
   return {
     /** Does what the page's "New" button does: opens the pop-up, and picks the product that was entered. */
     create,
