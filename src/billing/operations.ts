@@ -3,7 +3,7 @@
 import type { BillBefore } from '../books/bills.ts'
 import type { Party, StockedProduct } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, idTexts, lists, local, read, refused, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, accepted, idTexts, lists, local, read, refused, trueWhenDone, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type {
   AccountsHeader,
@@ -288,7 +288,7 @@ export const billing = {
     answer: ({ skipped }) => skipped === true, // a server that doesn't say it has taken the stock
     otherwise: false,
   }),
-  setBillStockSkip: write<boolean, { bill_id: number; skipped: boolean }>('setBillStockSkip_desk', { answer: () => true, otherwise: false }),
+  setBillStockSkip: write<boolean, { bill_id: number; skipped: boolean }>('setBillStockSkip_desk', trueWhenDone),
   /** True: the bill must not change any more, for some of its goods were returned. */
   checkSalesReturnExists: yesOrNo('checkSalesReturnExists'),
   /** True: the bill must not change any more, for a later entry has settled it. */

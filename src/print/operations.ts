@@ -1,6 +1,6 @@
 // Prints documents, opens them as PDFs, mails them and copies them to the clipboard. None of these changes the books, so kept answers stay.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, both, document, local, read, refused, type Tells, unknownFault, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, both, document, local, read, refused, type Tells, trueWhenDone, unknownFault, write } from '../toolkit/rules/operations.ts'
 import type { InvoiceData, ToldMeta } from './rules/document.ts'
 import type { OrderPaper } from './rules/order-page.ts'
 import type { ReturnCopy } from './rules/return-note.ts'
@@ -179,10 +179,10 @@ export const print = {
   exportFinancialStatement: document<ExportReply, StatementToExport>(message => ({ success: false, message })),
   /** Copies a report for spreadsheet programs to the clipboard. The page has written it itself. */
   shareExcelReport: document<ShareReply, { html: string; fileName?: string }>(notMade),
-  sendBalanceSheetTallyAlert: write<boolean, { fromDate: Day; toDate: Day; leftTotal: number; rightTotal: number }>('sendBalanceSheetTallyAlert_desk', {
-    answer: () => true,
-    otherwise: false,
-  }),
+  sendBalanceSheetTallyAlert: write<boolean, { fromDate: Day; toDate: Day; leftTotal: number; rightTotal: number }>(
+    'sendBalanceSheetTallyAlert_desk',
+    trueWhenDone,
+  ),
   /** Shows a shared or saved file in its folder. */
   'open-invoice-folder': local<boolean, string>('read', false),
   'open-external-app': local<boolean, OutsideApp>('read', false),

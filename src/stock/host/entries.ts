@@ -4,7 +4,7 @@ import type { Page } from '../../shell/windows.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
-import { Refusal, write } from '../../toolkit/rules/operations.ts'
+import { Refusal, trueWhenDone, write } from '../../toolkit/rules/operations.ts'
 import { type BagToSave, type ProductionToSave, type StockToEnter, stock, type TransferToSave } from '../operations.ts'
 
 function content(day: string, places: unknown[], items: readonly { prod_id: number; prod_qty: number }[]) {
@@ -44,7 +44,7 @@ const transfer = (unfinished: Unfinished) =>
     async (_cloud, id) => ({ success: true, stk_trans_id: id }),
   )
 
-const row = write<boolean, StockToEnter>('saveStockRow_desk', { send: data => ({ data }), answer: () => true, otherwise: false })
+const row = write<boolean, StockToEnter>('saveStockRow_desk', { send: data => ({ data }), ...trueWhenDone })
 const entry = (unfinished: Unfinished) =>
   savedOnce<StockToEnter, boolean>(
     unfinished,
