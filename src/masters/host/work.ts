@@ -39,8 +39,7 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile, ask: ReturnT
     const sent = { ...idTexts(customer, /^(id|st_id|class_id|batch_id)$/), ...(st_id && { tax_type: String(tax_type) }) } // without a state it is the number 0
     const reply = await cloud.send(writeTo(endpoint), { customer: sent })
     const isSaved = reply.status === 200
-    const why = reply.message || ('opening' in customer ? 'Could not save the party with its opening balance.' : '')
-    lastCustomerSaveMessage = isSaved ? '' : whyUnsaved(why, reply)
+    lastCustomerSaveMessage = isSaved || !reply.message ? '' : whyUnsaved(reply.message, reply)
     return isSaved
   }
 

@@ -9,6 +9,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { partyFile } from '../rules/party.ts'
+import { notOpened } from '../rules/party-opening.ts'
 import { partyForm } from './party-form.ts'
 import { partySheets } from './party-sheets.ts'
 
@@ -76,7 +77,8 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   async save(party, isNew) {
     if (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) return true
     const why = await ask('getLastCustomerSaveMessage')
-    if (!why || party.opening) return why // a refused opening balance has words of its own
+    if (party.opening) return why || notOpened
+    if (!why) return why
     return { title: 'Not saved', text: html`${texts.notSaved}<br>${why}`, icon: 'error' }
   },
   keep: async ({ id }, doing) =>

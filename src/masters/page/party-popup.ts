@@ -15,6 +15,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { student } from '../rules/party.ts'
+import { notOpened } from '../rules/party-opening.ts'
 import { sameStudent } from '../rules/student.ts'
 import { type PartyLabels, partyForm } from './party-form.ts'
 
@@ -167,8 +168,8 @@ export function partyPopup({
       const why = await ask('getLastCustomerSaveMessage')
       const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word === 'Supplier' ? word : word.toLowerCase()}`
       const [title, text] = words?.unsaved ?? ['Error', isStudent ? `${failed}.${isEdit ? '' : ' Please check the backend.'}` : failed]
-      const isAboutOpening = why !== '' && party.opening !== undefined
-      const says = isAboutOpening || isStudent ? why || text : html`${text}${why && html`<br><small>${why}</small>`}`
+      const isAboutOpening = party.opening !== undefined
+      const says = isAboutOpening ? why || notOpened : isStudent ? why || text : html`${text}${why && html`<br><small>${why}</small>`}`
       await ui.alert(isAboutOpening ? 'Not saved' : title, says, 'error')
       return
     }

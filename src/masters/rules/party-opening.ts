@@ -10,6 +10,9 @@ interface Side {
   other: string
 }
 
+/** What the user reads when a party with an opening balance wasn't saved, and the server gave no reason. */
+export const notOpened = 'Could not save the party with its opening balance.'
+
 export const openingSides: Record<PartySide, Side> = {
   sales: {
     label: 'Sales side',

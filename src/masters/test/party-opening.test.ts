@@ -28,6 +28,16 @@ test('a new customer is saved with an opening balance, which the form then shows
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a refusal without a reason still says that the opening balance is the matter', async () => {
+  const { page, cloud } = await openScreen('customer')
+  cloud.misbehave('addCustomer_desk', { status: 400 })
+  await page.waitForSelector('#opening .since:not(:empty)')
+  await page.type('#cus_name', 'Sharada Stores')
+  await page.type('#opening_debit', '1500')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.swal2-popup ::-p-text(Could not save the party with its opening balance.)')
+})
+
 test('when a saved opening balance can’t be read, the form says so and still takes a new one', async () => {
   const { page, cloud, origin } = await openScreen('customer')
   cloud.misbehave('getPartyOpening_desk', 'drop')
