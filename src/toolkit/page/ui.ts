@@ -431,7 +431,9 @@ function toast(
   const same = [...corner.children].find(({ innerHTML }) => innerHTML === word.innerHTML)
   same?.remove() // pressed twice, said once
   corner.append(word)
-  setTimeout(() => word.remove(), lasts)
+  const fade = document.body.matches('.notes-below') ? 320 : 0
+  if (fade) word.animate({ opacity: 0 }, { delay: lasts, duration: fade, fill: 'forwards' })
+  setTimeout(() => word.remove(), lasts + fade)
   return word
 }
 
