@@ -133,6 +133,14 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(withEntries.filter(({ is_customer }) => is_customer)).toEqual([])
 })
 
+test('an advance may leave out its party and the part by bank, but not money that its amount needs', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const prepaid = { adv_date: day, adv_amt: 500, description: '', per_sub_id: heads.advancePaid, adv_name: 'Rent', adv_stat: 1 }
+  expect(await ask('addAdvanceFull', { ...prepaid, in_cash: 500 })).toMatchObject({ success: true })
+  await expect(ask('addAdvanceFull', prepaid)).rejects.toThrow('not ₹ 500.00')
+  expect(await db.query('SELECT cus_id, rem_adv_amt FROM adv_pay')).toEqual([{ cus_id: 0, rem_adv_amt: 500 }])
+})
+
 test('other programs find expenses and paid advances in the day book as they know them; its list shows them as ever', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const supplier = await db.insert('cus_mas', { cus_name: 'Canara Mills', cus_cat: 1 })
