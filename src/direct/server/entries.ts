@@ -46,7 +46,7 @@ const tellSuspense =
   (usual: Answer): Answer =>
   async (request, at) => {
     const reply = await usual(request, at)
-    if (!reply.success || Number(request.data.per_sub_id) !== heads.unmapped) return reply
+    if (!reply.success || (Number(request.data.per_sub_id) || heads.unmapped) !== heads.unmapped) return reply
     const admins = await at.db.find('email_admin', { del_flag: 0 })
     const to = admins.flatMap(({ email_id }) => email_id || []).join(',')
     if (to) at.send(suspenseLetter(to, request.data))
