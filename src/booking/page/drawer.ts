@@ -1,6 +1,6 @@
 // The drawer with one booking: its room and guest above, its details in the middle, its total and buttons below.
 import { phoneOf } from '../../masters/rules/party.ts'
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
@@ -173,8 +173,12 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
     },
     async cancel() {
       const { id, book_no, room_no, cus_name } = booking
-      const found = await readOrAlert(() => ui.busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms)))
-      if (!found) return
+      const found = await ui
+        .busy('Please wait...', () => earlierInvoices(id, desk.hotel.rooms))
+        .catch((error: unknown) => {
+          if (!(error instanceof Unanswered)) throw error
+          return { invoices: [], isUnreadable: true } // the booking can be cancelled all the same
+        })
       const paid = few(found.invoices.map(({ inv_num }) => inv_num))
       const text = html`${book_no} · Room ${room_no} · ${cus_name}${paid && html`<br>Billed already: <b>${paid}</b>. If that is for these nights, cancel it, too, or enter a sales return.`}${
         found.isUnreadable && html`<br>Whether it is on an invoice already can’t be read here: ask the guest.`

@@ -169,7 +169,7 @@ test('a user who may not read invoices or bookings is asked what was billed befo
   await page.waitForSelector(`.say-toast ::-p-text(checked out of Room ${room_no})`)
   expect(await db.query('SELECT book_stat, bill_id FROM hotel_booking WHERE id = ?', id)).toEqual([{ book_stat: 2, bill_id: invoice.id }])
   cloud.behave()
-  cloud.misbehave('getPartyBuyHistory_desk', mayNot)
+  cloud.misbehave('getPartyBuyHistory_desk', 'drop')
   await openBooking(page, (await find(RESERVED, 2, 4)).book_no)
   await page.locator('.drawer.show [data-word=cancel]').click()
   await says('Whether it is on an invoice already can’t be read here')
