@@ -50,7 +50,7 @@ export function roomView(wizard: Stepped, desk: Desk, view: PhotoViewer) {
       const { roomId, rate } = wizard.now
       const room = desk.room(roomId)
       box.innerHTML = (room ? html`${photosOf(room, photos())}${aboutRoom(room, rate)}` : html`<p class="muted">Select a room.</p>`).text
-      if (room && photos().length > 1) turning = setInterval(() => (wizard.isOpen && wizard.now.step === 0 ? turn(1) : stop()), PHOTO_MS)
+      if (room && photos().length > 1) turning = setInterval(() => wizard.isOpen && wizard.now.step === 0 && turn(1), PHOTO_MS)
     },
     showRate() {
       const shown = box.querySelector('strong') // there is none until a room is chosen
