@@ -49,11 +49,11 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
   }
 
   /** Runs one change after the other, each on what is in the file by then. */
-  function change<T>(work: (user: UserCloud, store: Store, keep: (store: Store) => Store) => T | Promise<T>) {
+  function change<T>(work: (user: UserCloud, store: Store, keep: (store: Store, updatedAt?: string) => Store) => T | Promise<T>) {
     const user = cloud.asNow()
     const file = fileOf(user)
-    function keep(store: Store) {
-      const kept = { ...store, updatedAt: new Date().toISOString() }
+    function keep(store: Store, updatedAt = new Date().toISOString()) {
+      const kept = { ...store, updatedAt }
       try {
         file.write(kept)
       } catch (error) {
@@ -137,7 +137,7 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     clearReconStore: () => change((_user, _store, keep) => ({ success: true, store: keep(emptyStore()) })),
     writeReconStore: store =>
       change((_user, _store, keep) => {
-        keep(store)
+        keep(store, store?.updatedAt || undefined)
         return { success: true }
       }),
     async saveStatementTemplate() {

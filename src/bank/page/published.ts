@@ -74,7 +74,10 @@ publish({
     /** Rounds as add-ons expect it: 0.015 is 0.02. */
     r2: (value: unknown) => Math.round((Number(value) || 0) * 100) / 100,
     emptyStore,
-    loadStore: async () => (await ask('readReconStore')) ?? emptyStore(),
+    async loadStore(): Promise<Store> {
+      const { isLost: _isLost, ...store } = { isLost: false, ...((await ask('readReconStore')) ?? emptyStore()) }
+      return store
+    },
     async saveStore(store: Store) {
       store.updatedAt = new Date().toISOString()
       return (await ask('writeReconStore', store)).success

@@ -7,6 +7,7 @@ import { press } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
 import { depositsSay, dmy } from '../rules/report-tables.ts'
+import { emptyStore, type Store } from '../rules/store.ts'
 
 const day = today(new Date())
 
@@ -63,7 +64,12 @@ test('an accountant uploads the statement, matches most of it in one go and the 
 
   await page.goto(`${origin}/bank_recon_report`)
   await page.waitForSelector('.brs .difference')
-  expect(await page.evaluate('BankRecon.loadStore().then(async store => [store.lines.length > 0, await BankRecon.saveStore(store)])')).toEqual([true, true])
+  const [saved, loaded] = (await page.evaluate(
+    'BankRecon.loadStore().then(async store => [(await BankRecon.saveStore(store)) && store, await BankRecon.loadStore()])',
+  )) as Store[]
+  expect(saved!.lines).not.toEqual([])
+  expect(loaded).toEqual(saved)
+  expect(Object.keys(loaded!)).toEqual(Object.keys(emptyStore()))
   await page.setViewport({ width: 900, height: 600 })
   expect(await page.$eval('.recon-figures', figures => figures.getBoundingClientRect().bottom)).toBeLessThan(500) // the guide leaves room for the result
   const before30Days = addDays(day, -30)
