@@ -214,5 +214,6 @@ addKeys([
 ])
 
 const named = Number(new URLSearchParams(location.search).get('edit'))
+if (named && !everything.some(({ id }) => id === named)) await page.reload() // this PC's copy may be older than the product
 if (services.has(named)) go('services', { edit: named })
 else await page.openNamed()

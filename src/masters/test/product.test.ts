@@ -424,3 +424,11 @@ test('a product gets a code from its name or by hand, which stays until it is ch
   await save()
   await expect.poll(() => batches('Apple Iphone 17'), soon).toMatchObject([{ prod_code: '' }])
 })
+
+test('a service that another PC has just added opens in its own master', async () => {
+  const { page, books, open } = await openMaster()
+  const service = await books.insert('prod_mas', { prod_name: 'Home Visit', ledg_stat: 1, spec_stat: 1 })
+  await books.insert('prod_batch', { prod_id: service, cp: 10, barcode_type: 'none' })
+  void open(`?edit=${service}`).catch(() => {}) // the page is left while it loads
+  await page.waitForFunction(id => location.pathname === '/services' && location.search === `?edit=${id}`, {}, service)
+})
