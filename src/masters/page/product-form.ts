@@ -62,7 +62,8 @@ interface Task {
 
 /** Sends the entry as what the form is open for: a new product, a changed one, or a new batch of a saved one. */
 async function send(product: ProductToSave, { editing, withBatch, batchOf }: Task): Promise<SavedProduct> {
-  if (batchOf) return { ...(await ask('addProductBatch', { ...batchIn(product), prod_id: batchOf.id })), id: batchOf.id }
+  if (batchOf)
+    return { ...(await ask('addProductBatch', { ...batchIn(product), prod_code: product.prod_code || undefined, prod_id: batchOf.id })), id: batchOf.id }
   if (!product.id) return ask('addProduct', product)
   if (!withBatch) return { ...(await ask('updateProduct', product)), id: product.id }
   return { ...(await ask('updateProductAndBatch', { product, before: editing! })), id: product.id, batch_id: editing!.batch_id }
