@@ -135,7 +135,7 @@ export const partyText = ({ name, narration }: DayBookEntry) => [name, narration
 /** Returns the day book as a `document` for print, PDF and Excel, and its file's `name`. */
 export function dayBookDocument(entries: readonly DayBookEntry[], { from, to }: DayBookFilter, now: Date): { document: ReportDocument; name: string } {
   const right = (head: string) => ({ head, align: 'right' as const })
-  const plain = (amount: number) => ({ text: amount, format: 'amount' as const })
+  const plain = (amount: number) => ({ text: amount, format: 'lakhs' as const })
   const signed = (amount: number) => ({ text: amount, format: 'signed' as const, bad: amount < 0, good: amount > 0 })
   const sum = (name: keyof typeof partsOf) => roundMoney(entries.reduce((total, entry) => total + (entry[name] ?? 0), 0))
   const days = from && to ? `${formatDisplayDate(from)} to ${formatDisplayDate(to)}` : 'All Dates'

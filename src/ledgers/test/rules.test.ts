@@ -309,16 +309,18 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
   expect(document.below![0]).toMatch(/^All Dates\s+\|\s+Generated On: /)
   expect(reportPageMarkup(document).text).toMatch(/>09 May 2026<br[^>]*>GRP #\d+</)
   expect(document.rows.at(-1)!.cells.slice(1)).toEqual([
-    { text: 1080, format: 'amount' },
-    { text: 580.1, format: 'amount' },
+    { text: 1080, format: 'lakhs' },
+    { text: 580.1, format: 'lakhs' },
     { text: 500.1, format: 'signed', bad: false, good: true },
     { text: -1000, format: 'signed', bad: true, good: false },
     { text: 0, format: 'signed', bad: false, good: false },
   ])
-  const sums = (onPaper: boolean) => [...reportPageMarkup(document, onPaper).text.matchAll(/">([-+\d.,]+)<\/td>/g)].slice(-3).map(([, sum]) => sum)
-  expect([sums(true), sums(false)]).toEqual([
-    ['+500.10', '-1,000.00', '0.00'],
-    ['500.10', '-1000.00', '0.00'], // numbers, which a spreadsheet program can add up
+  const figures = [319846, -1000, 0].map(text => ({ text, format: 'signed' as const }))
+  const { text } = reportPageMarkup({ ...document, rows: [{ cells: figures }] })
+  expect([...text.matchAll(/sdnum="1033;0;([^"]+)" x:num="([^"]+)"[^>]*>([^<]+)</g)].map(([, ...cell]) => cell)).toEqual([
+    [String.raw`+##\,##\,##0.00;-##\,##\,##0.00;0.00`, '319846', '+3,19,846.00'], // a number, which a spreadsheet program can add up
+    ['+#,##0.00;-#,##0.00;0.00', '-1000', '-1,000.00'],
+    ['+#,##0.00;-#,##0.00;0.00', '0', '0.00'],
   ])
 })
 

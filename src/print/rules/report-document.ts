@@ -128,7 +128,14 @@ export const formats = {
 }
 
 /** True for figures that a file has with the commas of the screen. Spreadsheet programs read the number beside the text. */
-const isIndian = (format: keyof typeof formats) => format === 'lakhs' || format === 'rupees'
+const isIndian = (format: keyof typeof formats) => format === 'lakhs' || format === 'rupees' || format === 'signed'
+
+/** Returns the number format of a figure. A format with a part for each sign has none for lakhs: a signed figure gets the commas of its own size. */
+function formatOf(figure: number, format: keyof typeof formats) {
+  const size = Math.abs(figure)
+  const commas = size >= 1_00_00_000 ? String.raw`##\,##\,##\,##0` : size >= 1_00_000 ? String.raw`##\,##\,##0` : undefined
+  return format === 'signed' && commas ? formats.signed.replaceAll('#,##0', commas) : formats[format]
+}
 
 /** Returns a figure as a cell shows it. A spreadsheet program groups the digits of most figures itself; `onPaper` they are grouped here. */
 function figureText(figure: number, format: keyof typeof formats, onPaper: boolean) {
@@ -147,7 +154,7 @@ const rowsOf = ({ columns, rows }: Pick<ReportDocument, 'columns' | 'rows'>, com
       const left = company && onPaper ? `${6 + 14 * depth}px` : `${4 + 12 * depth}pt`
       const indent = place === 0 && depth > 0 && html`; padding-left: ${left}; mso-char-indent-count: ${depth}`
       const book = company && !onPaper && html`${bookCell}${kind && bookRows[kind]}; `
-      const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : sheetFormat(formats[isText ? 'text' : format], isText ? undefined : text)
+      const taken = day ? sheetFormat(formats.day, daysFrom(sheetStart, day)) : isText ? sheetFormat(formats.text) : sheetFormat(formatOf(text, format), text)
       const look = [bad && 'bad', good && 'good', !company && String(text).length <= short && 'short']
       return html`<td class="${look.filter(Boolean).join(' ')}" colspan="${span}"${taken.marks}${!isText && isIndian(format) && html` x:num="${text}"`} style="${book}text-align: ${align}; ${taken.style}${indent}">${
         isText ? text : figureText(text, format, onPaper)

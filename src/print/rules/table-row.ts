@@ -26,8 +26,8 @@ export interface TableCell {
   /** Aligned as its column unless given. */
   align?: Align
   /**
-   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `signed`: like `amount`, with a plus sign above zero. `lakhs`: like
-   * `amount`, but with the commas of the screen in every spreadsheet program: "1,75,300.00". `rupees`: like `lakhs`, after "₹". `bare`: only with two decimals.
+   * How a number is written. `count`: as it is. `amount`: with commas and two decimals. `lakhs`: like `amount`, but with the commas of the screen in every
+   * spreadsheet program: "1,75,300.00". `signed`: like `lakhs`, with a plus sign above zero. `rupees`: like `lakhs`, after "₹". `bare`: only with two decimals.
    * Otherwise the same, but with commas on paper.
    */
   format?: 'count' | 'amount' | 'rupees' | 'signed' | 'lakhs' | 'bare'
