@@ -49,7 +49,8 @@ interface Goods {
 /**
  * Calls `scanned` with each code that a barcode scanner types, wherever the cursor is. The code is removed from the box where it was typed. `search`: the box
  * for goods. `names`: a box for names, with its own `scanned`. `pace`: a scanner needs less than this many milliseconds for each character; without it, less than
- * 80. `byEnter`: only an Enter ends a code, so what a quick hand types stays a search. While a pop-up is open, the user is told that nothing was scanned.
+ * 80. `byEnter`: for pages where no amounts are typed. Only an Enter ends a code there, so what a quick hand types stays a search. While a pop-up is open, the
+ * user is told that nothing was scanned.
  */
 export function whenScanned(
   search: HTMLInputElement | (() => HTMLInputElement),
@@ -79,7 +80,7 @@ export function whenScanned(
     const isOther = () => {
       if (isName) return !names!.isCode(text)
       if (target !== search && target?.matches(takesWords)) return !goods?.name(text)
-      return !goods?.name(text) && (target === search ? goods?.isName(text, search.value.trim()) : text.includes('.')) // an amount
+      return !goods?.name(text) && (target === search ? goods?.isName(text, search.value.trim()) : !byEnter && text.includes('.')) // an amount
     }
     const isCode = (target === search ? isScan(burst, at, 4, pace) : isScanBeside(target, burst, at, pace)) && !isOther()
     burst = noBurst
