@@ -399,6 +399,15 @@ test('the older trial balance has the same result, and its ledgers list the larg
   expect(await text(page, '.account-popup h1')).toBe('Cash In Hand Ledger')
 })
 
+test('Alt+B leads back to the ledger also while a message says that the record can’t be changed', async () => {
+  const { page, origin } = await openScreen('login')
+  await page.evaluate(() => localStorage.setItem('bsVoucherReturn', JSON.stringify({ page: 'trail_balance', savedAt: Date.now() })))
+  await page.goto(`${origin}/deposit?edit=1&unlocked=1`)
+  await page.waitForSelector('.swal2-popup ::-p-text(Cannot Update)')
+  await alt(page, 'b')
+  await page.waitForFunction(() => location.pathname === '/trail_balance')
+})
+
 test('the day book opens the record of an entry, and is as it was when one comes back; it says when newer entries are missing', async () => {
   const { page, cloud } = await openScreen('daybook')
   const set = (id: string, value: string) =>

@@ -51,6 +51,12 @@ export function takeReturn<State>(page: ScreenName): State | undefined {
 /** Deletes the way back from a record to the page that opened it, with the `state` of that page. */
 export const forgetReturn = () => localStorage.removeItem(key)
 
+/** True while a message is open that has only to be read, such as the one that says why the record can't be changed. */
+function isTold() {
+  const buttons = [...document.querySelectorAll('.swal2-popup:not([data-loading]) button')]
+  return buttons.filter(button => button.checkVisibility()).length === 1
+}
+
 /** Adds Alt+B, which leads back to the ledger or day book that has opened this record. Does nothing when the record was opened in another way. */
 export function installReturnTrip() {
   const trip = waiting()
@@ -59,5 +65,8 @@ export function installReturnTrip() {
     const { page } = waiting() ?? {}
     return page !== undefined && go(page) // that page takes the rest: one that fails to load leaves the way open
   }
-  addKeys([{ key: 'Alt+B', label: `Back to ${screens[trip.page].title}`, group: 'Go to', when: () => waiting() !== undefined, act }])
+  addKeys([
+    { key: 'Alt+B', label: `Back to ${screens[trip.page].title}`, group: 'Go to', when: () => waiting() !== undefined, act },
+    { key: 'Alt+B', layer: 'popup', when: isTold, act }, // a message keeps all keys from the screen
+  ])
 }
