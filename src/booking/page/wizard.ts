@@ -124,15 +124,18 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     { key: 'Escape', when: isFree, act: () => void back() },
   ])
 
+  /** Returns a new booking of the room that begins now, or on the day of the board. */
+  function begun(chosen: Room | undefined) {
+    const now = new Date()
+    return newDraft(chosen, { shown: boardDay(), today: today(now), now: indiaClock(now).slice(11, 16) })
+  }
+
   return {
     get isOpen() {
       return steps.draft !== undefined
     },
     /** Opens a new booking. */
-    book(chosen: Room | undefined) {
-      const now = new Date()
-      steps.start(newDraft(chosen, { shown: boardDay(), today: today(now), now: indiaClock(now).slice(11, 16) }))
-    },
+    book: (chosen: Room | undefined) => steps.start(begun(chosen)),
     /** Opens a saved booking. */
     edit(saved: Booking, what: 'edit' | 'items' | 'checkout') {
       const guest = desk.guest(saved.cus_id)
@@ -144,7 +147,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     resume() {
       const kept = parked.take()
       if (!kept?.roomId) return false
-      steps.start({ ...kept, cus: desk.guest(kept.cus?.id) ?? kept.cus })
+      steps.start({ ...begun(desk.room(kept.roomId)), ...kept, cus: desk.guest(kept.cus?.id) ?? kept.cus ?? null })
       return true
     },
     mayClose,
