@@ -117,9 +117,11 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, code)
   await until(page, `Shree Lakshmi Traders ${await stockOf(db, 8, now, { place: 0 })} · 🏬 Hebbal Godown ${await stockOf(db, 8, now, { place: 1 })}`)
   expect(await page.$$eval('.report-list tr[data-rk]', rows => rows.length)).toBe(1)
-  await db.update('prod_batch', { prod_id: 1 }, { barcode: 'RICE.5' })
+  await db.update('prod_batch', { prod_id: 1 }, { barcode: 'ATTA.5KG-BAG-1' })
   await page.focus('#locationFilter')
-  await scan(page, 'RICE.5')
+  await scan(page, 'ATTA.5KG', '')
+  await wait(100) // the scanner pauses
+  await scan(page, '-BAG-1')
   await until(page, 'Aashirvaad')
   await page.type('#tableSearch', 'dal', { delay: 90 })
   await until(page, 'No data to display')

@@ -103,8 +103,11 @@ export function whenScanned(
     return false
   }
 
+  /** True when the time `at` is too late for more of the burst. Where an Enter ends a code, it may pause as long as it stays fast as a whole. */
+  const isPast = (burst: Burst, at: number) => isOver(burst, at) && !(byEnter && isScan(burst, at, 4, pace))
+
   function resume(at: number) {
-    if (burst === noBurst && !isOver(cut, at)) burst = cut
+    if (burst === noBurst && !isPast(cut, at)) burst = cut
     cut = noBurst
   }
 
@@ -115,7 +118,7 @@ export function whenScanned(
     if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
     clearTimeout(quiet)
     resume(timeStamp)
-    if (isOver(burst, timeStamp)) fellQuiet()
+    if (isPast(burst, timeStamp)) fellQuiet()
     isScannersUntil = 0
     if (key.length > 1 || repeat || !(at === searchBox() || at === names?.box || at.matches(takesCodes))) return void (burst = noBurst) // a person is editing
     if (burst === noBurst || target !== at) {
