@@ -117,6 +117,7 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     enterLabel: 'Open entry',
     back,
   })
+  for (const box of sheet.element.querySelectorAll<HTMLElement>('[type=date]')) box.dataset.steps = '' // ↑ and ↓ change the period, and leave the lines alone
   /** Returns what the page needs to come back to a line. `row`: the line's place among all lines, for those that are hidden now will show again. */
   const left = (line: Line): object => {
     const { ledger, period, known, lines } = shown!

@@ -184,6 +184,10 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   await page.waitForFunction(() => document.querySelector('.hide-chip')!.textContent!.startsWith('1 selected'))
   await alt(page, 'r')
   expect(await text(page, '.hide-chip')).toMatch(/^1 hidden/)
+
+  await page.focus('#bsVoucherRegisterFromDate')
+  await press(page, 'ArrowUp', 'ArrowDown') // they change the date and change it back
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('bsVoucherRegisterFromDate')
 })
 
 test('entries of an earlier choice of days that arrive late aren’t shown when a line is hidden', async () => {

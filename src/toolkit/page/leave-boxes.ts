@@ -6,8 +6,8 @@ import { topModal } from './modals.ts'
 
 /**
  * Sets the keys that take the cursor out of the boxes above a list: Enter and Esc, and ↓ in a date, or in a party's box that has nothing to offer. From a From
- * date, Enter leads to the To date first. `boxes`: the selector of these boxes. `toRows`: called after Enter and ↓, to go into the list. Returns a function
- * that removes the keys.
+ * date, Enter leads to the To date first. In a date with `data-steps`, ↓ changes the date, as ↑ does. `boxes`: the selector of these boxes. `toRows`: called
+ * after Enter and ↓, to go into the list. Returns a function that removes the keys.
  */
 export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   const isIn = (other = '') => document.activeElement?.matches(`:is(${boxes})${other}`) ?? false
@@ -26,7 +26,7 @@ export function leaveBoxes(boxes: string, toRows: () => unknown = () => {}) {
   return addKeys([
     { key: 'Enter', when: () => isIn(':not(.list-search)'), act: enter },
     { key: 'Enter', when: () => isIn('[type=date]'), act: toNextDate },
-    { key: 'ArrowDown', when: () => isIn(':is([type=date], .party)'), act: enter }, // the browser would change the date
+    { key: 'ArrowDown', when: () => isIn(':is([type=date]:not([data-steps]), .party)'), act: enter }, // the browser would change the date
     { key: 'Escape', when: () => isIn() && !topModal(), act: leave },
   ])
 }
