@@ -53,8 +53,7 @@ async function store(db: Database, user: number, { id, emp_id, adv_amt, ...sent 
   const { adv_date, per_sub_id, cus_id, adv_name = '', adv_stat, description, in_cash = 0, in_bank = 0, org_bank_id, bank_ref_no } = sent
   if (!Number(cus_id) && !(Number(adv_stat) && adv_name)) throw new Refusal('Whose advance is this?')
   needAmounts(in_cash, in_bank)
-  const isWhole = sent.in_cash !== undefined && sent.in_bank !== undefined // else a part that isn't named is 0
-  if (!isWhole) needSum(Number(adv_amt) || 0, in_cash + in_bank, 'The payment')
+  if (adv_amt) needSum(adv_amt, in_cash + in_bank, 'The payment')
   await needOpenYear(db, adv_date)
   const advance = { adv_date, per_sub_id: Number(per_sub_id), cus_id: Number(cus_id) || 0, adv_name, adv_stat: Number(adv_stat) || 0, description }
   const saved = await saveAdvance(db, id, { ...advance, in_cash, in_bank, org_bank_id: Number(org_bank_id) || 0, bank_ref_no })

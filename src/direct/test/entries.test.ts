@@ -137,7 +137,7 @@ test('an advance may leave out its party and the part by bank, but not money tha
   const { ask, db } = await aCompany({ on: '' })
   const prepaid = { adv_date: day, adv_amt: 500, description: '', per_sub_id: heads.advancePaid, adv_name: 'Rent', adv_stat: 1 }
   expect(await ask('addAdvanceFull', { ...prepaid, in_cash: 500 })).toMatchObject({ success: true })
-  await expect(ask('addAdvanceFull', prepaid)).rejects.toThrow('not ₹ 500.00')
+  for (const sent of [prepaid, { ...prepaid, in_cash: null, in_bank: null }]) await expect(ask('addAdvanceFull', sent)).rejects.toThrow('not ₹ 500.00')
   expect(await db.query('SELECT cus_id, rem_adv_amt FROM adv_pay')).toEqual([{ cus_id: 0, rem_adv_amt: 500 }])
 })
 
