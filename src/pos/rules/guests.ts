@@ -46,7 +46,7 @@ export function withGuests(
         const read = roundMoney(convertPrice(price, orderPrices, pricing, lineRate(product)))
         line = editLine(line, pricing.mrpPricing ? 'mrp' : 'prod_price', read, pricing).line
         line = { ...editLine(line, 'discPercentage', disc_percentage, pricing).line, isPromised: true }
-      }
+      } else if (disc_percentage) line = editLine(line, 'discPercentage', disc_percentage, pricing).line // some servers send no price
       now.push(line)
     } else {
       lost++

@@ -20,6 +20,11 @@ test('only new orders of the guests are added to the bill: dishes that the cashi
   expect(late).toEqual({ ...grown, added: 0, lost: 0 })
 })
 
+test('guests get their discount also when the server names no price', () => {
+  const { lines } = withGuests([], [{ ...ordered(1, 1), price: 0 }], {}, { products, pricing })
+  expect(lines).toMatchObject([{ prod_price: 50, productDiscount: 5 }])
+})
+
 test.each<[string, Partial<Pricing>, price: number, off: number]>([
   ['the bill has been switched since', { inclusive: false }, 57.14, 5.71],
   ['prices come from the MRP, and less goes off it than usual', { mrpPricing: true }, 60, 6],
