@@ -1,6 +1,6 @@
 // The exchange of bills between companies that both use Nivra. The server keeps all its records and makes all its checks.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, aside, asReplied, both, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, accepted, aside, asReplied, both, inItsReply, read, refused, refusedReply } from '../toolkit/rules/operations.ts'
 import type { Direction, SharedBillPayload, SharedSplit, Versions } from './rules/shared-bill.ts'
 
 /** The company as others see it. */
@@ -126,9 +126,7 @@ export interface Booked {
   update_at: string | null
 }
 
-const changed = { done: both, answer: asReplied.answer, otherwise: (message: string, reply: ApiReply) => ({ ...reply, ...refused(message) }) }
-/** What add-ons get in the server's reply. */
-const replied = { done: both, inReply: true } as const
+const changed = { done: both, answer: asReplied.answer, otherwise: refusedReply }
 const txn = <Args extends object>(endpoint: string) => aside<Accepted, Args>(endpoint, changed)
 
 const noProfile: Profile = { secure_code: '', opt_in: 0, org_name: '', gstin: '', phone: '' }
@@ -137,17 +135,17 @@ const noLinks: PartyLinks = { customers: [], partners: [] }
 const noBills: Inbox = { data: [], recent: [], updates: [], update_count: 0 }
 
 export const community = {
-  communitySync: read<Profile>('communitySync_desk', { ...replied, otherwise: noProfile }),
+  communitySync: read<Profile>('communitySync_desk', { ...inItsReply, otherwise: noProfile }),
   communitySetOptIn: aside<Accepted, 0 | 1>('communitySetOptIn_desk', { ...changed, send: opt_in => ({ opt_in }) }),
-  communityPartners: read<Partners>('communityPartners_desk', { ...replied, otherwise: nobody }),
+  communityPartners: read<Partners>('communityPartners_desk', { ...inItsReply, otherwise: nobody }),
   communityRequest: aside<Accepted, string>('communityRequest_desk', { ...changed, send: to_code => ({ to_code }) }),
   communityRespond: txn<{ partner_id: number; action: 'accept' | 'reject' }>('communityRespond_desk'),
   communityRevoke: aside<Accepted, number>('communityRevoke_desk', { ...changed, send: partner_id => ({ partner_id }) }),
-  communityDirectory: read<DirectoryEntry[], string>('communityDirectory_desk', { ...replied, send: search => ({ search }), otherwise: [] }),
-  communityCustomers: read<PartyLinks>('communityCustomers_desk', { ...replied, otherwise: noLinks }),
+  communityDirectory: read<DirectoryEntry[], string>('communityDirectory_desk', { ...inItsReply, send: search => ({ search }), otherwise: [] }),
+  communityCustomers: read<PartyLinks>('communityCustomers_desk', { ...inItsReply, otherwise: noLinks }),
   communityLinkCustomer: txn<{ cus_id: number; community_code: string | null }>('communityLinkCustomer_desk'),
 
-  communityOutbox: read<SentBill[]>('communityOutbox_desk', { ...replied, otherwise: [] }),
+  communityOutbox: read<SentBill[]>('communityOutbox_desk', { ...inItsReply, otherwise: [] }),
   communityInbox: read<Accepted & Inbox, void, Inbox>('communityInbox_desk', {
     done: both,
     answer: ({ update_count = 0, ...reply }) => ({ ...reply, success: true, update_count }),
@@ -158,7 +156,7 @@ export const community = {
     BillDetail | null,
     { txn_id: number },
     { data: Omit<BillDetail, 'payload' | 'update_payload'> & Record<'payload' | 'update_payload', unknown> }
-  >('communityTxnDetail_desk', { ...replied, otherwise: null }),
+  >('communityTxnDetail_desk', { ...inItsReply, otherwise: null }),
   /** `data`: the accepted bill; null when it was rejected. */
   communityRespondTxn: aside<
     Accepted & { data: AcceptedBill | null },
@@ -173,7 +171,7 @@ export const community = {
   communityTxnRestartFromUpdate: txn<{ txn_id: number }>('communityTxnRestartFromUpdate_desk'),
 
   // These run beside a save: no page waits for them, and the user isn't told when they fail.
-  communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { ...replied, otherwise: { pushed: false } }),
-  communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { ...replied, otherwise: { updated: false } }),
+  communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { ...inItsReply, otherwise: { pushed: false } }),
+  communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { ...inItsReply, otherwise: { updated: false } }),
   communityTxnSetTargetRef: txn<Booked & { target_ref: number }>('communityTxnSetTargetRef_desk'),
 }

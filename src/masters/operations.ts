@@ -443,6 +443,8 @@ export const masters = {
   /** This PC's copy of the product list, which the Product Master shows while the server's is on its way; null without one. */
   'get-cached-products': local<unknown>('read', null),
   'save-cached-products': local<{ success: boolean }, unknown>('aside', { success: false }),
+  /** Writes the new GST of a product or service into this PC's catalogues: a saved bill without GST in its prices takes its rates from there. */
+  keepRate: local<void, Pick<Product, 'id' | 'tax_id' | 'cgst' | 'sgst'>>('aside', undefined),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
   /** A product's batches, newest first: the first is the current one. */
   getProductBatches: read<Batch[], number, { data: (Batch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', {

@@ -11,6 +11,7 @@ import {
   aside,
   both,
   cached,
+  inItsReply,
   isUnknown,
   type Kept,
   local,
@@ -163,8 +164,6 @@ type Seats = Pick<DiningTable, 'area' | 'seats' | 'kind'>
 export interface Listed<Data> extends Accepted {
   data?: Data
 }
-/** A list or a record that add-ons get in the server's reply. */
-const replied = { done: both, inReply: true } as const
 /** A write that answers with the whole list as it is afterwards. */
 const listed = <Data, Args>(endpoint: string) =>
   write<Listed<Data>, Args, { data: Data }>(endpoint, { done: both, answer: ({ data }) => ({ success: true, data }), otherwise: refusedOrLost })
@@ -174,10 +173,10 @@ const repeatable = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, {
 
 /** Tables, their areas and switches. Everybody can read them; only managers can change them. */
 const tables = {
-  listDiningTables: read<DiningTable[]>('listDiningTables_desk', { ...replied, otherwise: [] }),
-  listDiningAreas: read<DiningArea[]>('listDiningAreas_desk', { ...replied, otherwise: [] }),
+  listDiningTables: read<DiningTable[]>('listDiningTables_desk', { ...inItsReply, otherwise: [] }),
+  listDiningAreas: read<DiningArea[]>('listDiningAreas_desk', { ...inItsReply, otherwise: [] }),
   readDineInSettings: read<DineInSettings>('readDineInSettings_desk', {
-    ...replied,
+    ...inItsReply,
     otherwise: { dine_in_enabled: null, multi_party: false, role: { manager: false } },
   }),
   /** Saves a table. `sort_order` 0: the server chooses its place. */
@@ -206,7 +205,7 @@ const ofVisit = <Data, Args>(endpoint: string, effect: typeof aside = aside) =>
 
 /** The guests at the tables, and those who order from their phones. */
 const floor = {
-  loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { ...replied, patience: 8000, otherwise: null }),
+  loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { ...inItsReply, patience: 8000, otherwise: null }),
   /** Saves which employees the list of waiters shows first. `desig_id` 0: all of them. */
   setDefaultWaiterDesignation: aside<Accepted, { desig_id: number }>('setDefaultWaiterDesignation_desk', { done: both, answer: accepted, otherwise: refused }),
   openQrVisit: ofVisit<{ pin: string; party_no: number }, { table_id: number; party_no: number }>('openQrVisit_desk'),
@@ -301,13 +300,13 @@ export const orderQr = {
 
 /** The restaurant's menu, as guests read it on their phones. */
 export const menu = {
-  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...replied, otherwise: [] }),
+  listMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...inItsReply, otherwise: [] }),
   /** The same under the name by which scans of menus, and add-ons for them, ask for it. */
-  getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...replied, otherwise: [] }),
+  getHotelMenuCategories: read<MenuCategory[]>('listMenuCategories_desk', { ...inItsReply, otherwise: [] }),
   /** Saves or removes the picture of a category. `image`: a WebP as a data URL. */
   saveMenuCategoryImage: repeatable<{ category: string } & ({ image: string } | { remove: true })>('saveMenuCategoryImage_desk'),
-  listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { ...replied, otherwise: [] }),
-  readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { ...replied, otherwise: null }),
+  listMenuProducts: read<MenuProductRow[], { search: string }>('listMenuProducts_desk', { ...inItsReply, otherwise: [] }),
+  readMenuProduct: read<MenuProduct | null, { prod_id: number }>('readMenuProduct_desk', { ...inItsReply, otherwise: null }),
   /** Saves what guests read about a dish. Without `time_slots` the saved times stay. */
   saveMenuDetails: repeatable<{ prod_id: number } & Omit<MenuDetails, 'time_slots'> & Partial<Pick<MenuDetails, 'time_slots'>>>('saveMenuDetails_desk'),
 }

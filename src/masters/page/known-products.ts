@@ -26,17 +26,3 @@ export const freshProducts = async () => keepFirst(await freshCopy('getProducts'
  */
 export const allProducts = (onFresh: (products: Product[]) => void) =>
   cachedFirst('getProducts', undefined, products => onFresh(keepFirst(products)), productsCopy)
-
-/** This PC's copies of what can be sold and bought. Documents open from them before the server has answered. */
-const catalogues = ['getBillingData', 'getBillingDataedu', 'getBillingpurchaseDataother:{}', 'getBillingpurchaseData:{}']
-
-/** Gives a product or service its new GST in this PC's catalogues. A saved bill without GST in its prices takes its rates from there. */
-export async function keepRate({ id, tax_id, cgst, sgst }: Pick<Product, 'id' | 'tax_id' | 'cgst' | 'sgst'>) {
-  for (const key of catalogues) {
-    const data = (await ask('get-cached-data', key).catch(() => null)) as { products?: Product[] } | null
-    const listed = data?.products?.find(product => product.id === id)
-    if (!listed) continue
-    Object.assign(listed, { tax_id, cgst, sgst })
-    await ask('save-cached-data', { key, data })
-  }
-}

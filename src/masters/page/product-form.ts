@@ -16,7 +16,6 @@ import { showToAddOns } from './batch-assist.ts'
 import { type BatchPart, batchFault, batchFields, batchPart, freeBarcode } from './batch-boxes.ts'
 import { clearBatchCache, offerBatches } from './batch-offer.ts'
 import { identityPart } from './identity-boxes.ts'
-import { keepRate } from './known-products.ts'
 import { type LoosePart, loosePart } from './loose-boxes.ts'
 import { type StockPart, stockPart } from './stock-boxes.ts'
 import { unitAndTaxLists } from './unit-tax-lists.ts'
@@ -76,7 +75,7 @@ async function saveFor(task: Task, product: ProductToSave): Promise<SavedProduct
   const saved = await send(product, task)
   clearBatchCache(before?.id)
   const row = saved.success ? savedRow(product, saved, before, batchOf !== undefined) : undefined
-  if (row && before && row.tax_id !== before.tax_id) void keepRate(row)
+  if (row && before && row.tax_id !== before.tax_id) void ask('keepRate', row)
   return { ...saved, asBatch: batchOf?.prod_name, ...(row && { row }) }
 }
 

@@ -12,7 +12,6 @@ import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Product, ProductToSave } from '../operations.ts'
 import { isHsn, isService } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceColumns, serviceKind, serviceKinds, serviceRecord } from '../rules/service.ts'
-import { keepRate } from './known-products.ts'
 import { codeField, productCode } from './product-code.ts'
 import { chosenRate, taxedFields } from './service-fields.ts'
 
@@ -117,7 +116,7 @@ const page: RecordPage<Product> = recordPage<Product, ServiceBoxes>({
       : editing.batch_id && hasOtherPrice(editing, service.prod_price)
         ? await ask('updateProductAndBatch', { product: service, before: editing })
         : await ask('updateProduct', service)
-    if (success && editing && service.tax_id !== editing.tax_id) void keepRate({ ...service, id: editing.id })
+    if (success && editing && service.tax_id !== editing.tax_id) void ask('keepRate', { ...service, id: editing.id })
     return success || message
   },
   saved(_, isNew) {

@@ -40,6 +40,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
       replacesBank: true,
       datedFirst: 'saved',
       noRemarks: true,
+      anyDate: true,
       beginsEmpty: true,
       close: 'Cancel',
       bank: 'pay_bank_id',
@@ -47,7 +48,6 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
     changed,
   )
   const part = (of: string) => the(`#paymentModal ${of}`)
-  delete part('[type=date]').dataset.untilToday // a cheque for wages may have a later day
   part('.box-line').insertAdjacentHTML(
     'beforeend',
     html`<div id="payReference"><label for="pay_ref">Bank reference</label><input class="form-control" id="pay_ref" maxlength="255" autocomplete="off" data-inr-skip data-keep-zero></div>`

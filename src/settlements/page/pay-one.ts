@@ -17,6 +17,8 @@ export interface PayOneWords extends PopupWords {
   saved: Notice
   /** True for payments that have no remarks. */
   noRemarks?: true
+  /** True for payments that may be dated ahead, as by a cheque. */
+  anyDate?: true
   /** True when the boxes for amounts are empty at first, and not at 0.00. */
   beginsEmpty?: true
   /** The label of the button that closes the pop-up, if it isn't "Close". */
@@ -47,7 +49,7 @@ const popupMarkup = (words: PayOneWords) =>
       <div class="pay-head"><div><h2 class="modal-title" id="paymentTitle"></h2><span class="muted" id="paymentNumber"></span></div>
         <div class="amount"><span>Outstanding</span><span class="pay-total">₹ <output id="modal_credit"></output></span></div></div>
       <div class="modal-body">${boxes.markup}
-        <div class="box-line">${discountBox('modal_discount', words.discount)}${dateBox('modal_entry_date')}${bankBox(bankId(words))}</div>
+        <div class="box-line">${discountBox('modal_discount', words.discount)}${dateBox('modal_entry_date', undefined, words.anyDate)}${bankBox(bankId(words))}</div>
         <p class="muted" id="modal_locked" hidden><i class="bi bi-lock"></i> The bank has confirmed this payment: its date, bank amount and account stay as they are.</p>
         ${!words.noRemarks && remarksBox('modal_remarks')}</div>
       ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, words.close && html`${words.close}<span class="key">ESC</span>`)}</div></div></div>`

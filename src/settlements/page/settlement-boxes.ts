@@ -18,8 +18,9 @@ export const foot = (
 ) => html`<div class="modal-footer"><p id="${id}" aria-live="polite"></p>${more}
   <button type="button" class="btn btn-quiet" data-bs-dismiss="modal">${close}</button>
   <button type="button" class="btn btn-primary" data-kbd="save">${save}<span class="key">ALT+S</span></button></div>`
-export const dateBox = (id: string, label = 'Date') =>
-  html`<div class="short"><label for="${id}">${label}</label><input type="date" class="form-control" id="${id}" data-until-today></div>`
+/** Returns a box for the date of a payment. `anyDate`: it also takes a later day than today. */
+export const dateBox = (id: string, label = 'Date', anyDate = false) =>
+  html`<div class="short"><label for="${id}">${label}</label><input type="date" class="form-control" id="${id}"${!anyDate && html` data-until-today`}></div>`
 export const discountBox = (id: string, name: string) =>
   html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
 export const bankBox = (id: string, label = 'Bank account') =>

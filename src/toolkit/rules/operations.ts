@@ -188,6 +188,10 @@ export const whyUnsaved = (message: string, reply: ApiReply) =>
 export const refusedOrLost = (message: string, reply: ApiReply) => refused(whyUnsaved(message, reply))
 /** Row parts of a write that answers only whether it was done. */
 export const trueWhenDone = { answer: () => true, otherwise: false }
+/** Row parts of a read whose list or record add-ons get in the server's reply. */
+export const inItsReply = { done: both, inReply: true } as const
+/** Returns a refused reply with all that the server has sent, and `message`. */
+export const refusedReply = <Reply extends ApiReply>(message: string, reply: Reply) => ({ ...reply, ...refused(message) })
 /** Row parts of a write that answers with the server's whole reply, also with a refusal. */
 export const asReplied = {
   answer: (reply: ApiReply): Accepted => Object.assign(reply, { success: true }), // some servers send only a status
