@@ -17,8 +17,8 @@ export function otpBoxes(own: HTMLInputElement) {
   own.insertAdjacentHTML(
     'afterend',
     html`<div class="otp-boxes">${[1, 2, 3, 4, 5, 6].map(
-      // A whole code may arrive in any box, pasted or filled in by the browser.
-      digit => html`<input class="form-control" inputmode="numeric" maxlength="6" data-keep-zero autocomplete="${digit === 1 ? 'one-time-code' : 'off'}"
+      // A whole code may arrive in any box, dropped or filled in by the browser. It may have blanks in it, so that a `maxlength` would cut off digits.
+      digit => html`<input class="form-control" inputmode="numeric" data-keep-zero autocomplete="${digit === 1 ? 'one-time-code' : 'off'}"
         aria-label="OTP digit ${digit}">`,
     )}</div>`.text,
   )
