@@ -3,7 +3,7 @@
 import type { Founded, Registration, RegistrationSent, Sent } from '../core/operations.ts'
 import type { Managed, PermissionSet, PermissionsToSave } from '../organisation/operations.ts'
 import type { ConsoleKind } from '../toolkit/rules/consoles.ts'
-import { type Accepted, type ApiReply, type AskedAs, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, type AskedAs, local, read, refusedReply, write } from '../toolkit/rules/operations.ts'
 import type { ConsoleEvent } from './rules/activity.ts'
 import type { Client } from './rules/clients.ts'
 import type { OtpList } from './rules/otp-list.ts'
@@ -83,16 +83,19 @@ const clientList = <Own extends keyof Client = never>(mode: ConsoleKind, endpoin
   read<Reply<Client[]>, { refresh: boolean }, { data: (Client & Required<Pick<Client, Own>>)[] }>(endpoint, wholeReply(mode))
 const opening = local<Opened, string>('write', message => ({ success: false, message }))
 
+/** What a user type sees, or why that can't be read or saved: a `status` of 401 says that the session has ended. */
+type Rights = Managed<PermissionSet> & Pick<ApiReply, 'status'>
+
 const permissions = (mode: ConsoleKind) => {
   const managed = {
     as: mode,
     done: ({ success }: ApiReply) => success === true,
-    answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as Managed<PermissionSet>,
-    otherwise: refused as (message: string) => Managed<PermissionSet>,
+    answer: ({ message, data }: ApiReply) => ({ success: true, message, data }) as Rights,
+    otherwise: refusedReply as (message: string, reply: ApiReply) => Rights,
   }
   return {
-    accessPermGet: read<Managed<PermissionSet>, WithCode<{ target_type: number | undefined }>, { data: PermissionSet }>(`${mode}_accessPermGet`, managed),
-    accessPermSave: write<Managed<PermissionSet>, WithCode<PermissionsToSave>, { data: PermissionSet }>(`${mode}_accessPermSave`, managed),
+    accessPermGet: read<Rights, WithCode<{ target_type: number | undefined }>, { data: PermissionSet }>(`${mode}_accessPermGet`, managed),
+    accessPermSave: write<Rights, WithCode<PermissionsToSave>, { data: PermissionSet }>(`${mode}_accessPermSave`, managed),
   }
 }
 

@@ -1,5 +1,5 @@
 // A button on a company's tile sets what each of its user types sees, without opening the company.
-import { AccessMapper } from '../../organisation/page/access-mapper.ts'
+import { AccessMapper, closeAccess } from '../../organisation/page/access-mapper.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Client } from '../rules/clients.ts'
@@ -13,12 +13,19 @@ export const accessButton = html`<button type="button" class="btn btn-row access
  * company's name, and `says` after the company's code.
  */
 export function installAccess(console: Console, mode: 'support' | 'owner', title: string, says: string) {
+  /** Returns the reply. If the session has ended, the sign-in takes the place of the pop-up. */
+  async function heard<Reply extends { status?: number; message?: string }>(asked: Promise<Reply>) {
+    const reply = await asked
+    if (reply.status === 401) closeAccess()
+    console.isEnded(reply)
+    return reply
+  }
   const open = ({ org_name, secure_code }: Client) =>
     AccessMapper.open({
       title: `${title} — ${org_name || secure_code}`,
       subtitle: `${secure_code} · ${says}`,
-      loadPerm: target_type => ask(`${mode}AccessPermGet`, { secure_code, target_type }),
-      savePerm: request => ask(`${mode}AccessPermSave`, { ...request, secure_code }),
+      loadPerm: target_type => heard(ask(`${mode}AccessPermGet`, { secure_code, target_type })),
+      savePerm: request => heard(ask(`${mode}AccessPermSave`, { ...request, secure_code })),
     })
   document.addEventListener('click', ({ target }) => {
     const button = (target as Element).closest('.access-btn')

@@ -82,9 +82,12 @@ async function answerOf(call: Promise<Managed<PermissionSet>>): Promise<Managed<
 
 let opened: HTMLElement | undefined
 
+/** Closes the pop-up, if it is open, without saving. */
+export const closeAccess = () => void opened?.dispatchEvent(new Event('drop'))
+
 /** Opens the pop-up, and resolves when it has closed. A pop-up that is still open is closed first, without saving. */
 async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPerm, savePerm, initialType, onClose }: Options) {
-  opened?.dispatchEvent(new Event('drop'))
+  closeAccess()
   const modal = document.createElement('div')
   modal.className = 'modal access'
   modal.tabIndex = -1
@@ -167,7 +170,6 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
       closeModal(modal)
     })
   })
-  // Another pop-up opens in its place.
   modal.addEventListener('drop', () => {
     dirty = false
     closeModal(modal)
