@@ -72,15 +72,18 @@ async function showActivity(mode: ConsoleKind, isEnded: (reply: ApiReply) => boo
   )}</tbody></table>`.text
 }
 
+/** Why a company can't be opened, in words for the user. */
+const whyClosed = ({ message }: Opened) => explained(message || 'Could not open client')
+
 /** Says in a box why a company can't be opened. Returns a promise that resolves when the box has gone. */
-function sayRefused(client: Client, { message, locked }: Opened) {
+function sayRefused(client: Client, answer: Opened) {
   const { box, closed } = openBox({
-    title: `${locked ? '🔒 ' : ''}${nameOf(client)}`,
+    title: `${answer.locked ? '🔒 ' : ''}${nameOf(client)}`,
     says: `Secure code ${client.secure_code}`,
     body: html`<p class="said" role="alert"></p>`,
     foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button>`,
   })
-  tell(the('.said', box), explained(message || 'Could not open client'))
+  tell(the('.said', box), whyClosed(answer))
   return closed
 }
 
@@ -124,7 +127,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
 
   const toSignIn = signIn(profile, () => void open())
   /** True when this reply says that the session has ended. Then the sign-in shows. */
-  function isEnded({ status, message = '' }: ApiReply) {
+  function isEnded({ status, message = '' }: Pick<ApiReply, 'status' | 'message'>) {
     if (status !== 401) return false
     closeBoxes()
     the('#console').hidden = true
@@ -175,8 +178,8 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
     await load(false)
   }
 
-  /** Opens a company, or tells the user why it can't be opened. */
-  const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code)) => {
+  /** Opens a company, or tells the user why it can't be opened: in the line `said` while it is on the page, otherwise in a box. */
+  const enter = once(async (client: Client, opening: () => Promise<Opened> = () => ask(openings[mode], client.secure_code), said?: HTMLElement) => {
     if (!canOpen(client)) return
     const marked = [tiles()[clients().indexOf(client)], document.body]
     // Most companies open sooner, and drawing the page once more would only delay them.
@@ -196,7 +199,8 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
       draw(clients())
       if (document.activeElement === document.body) tiles()[clients().indexOf(client)]?.querySelector('button')?.focus() // it was on the tile
     }
-    void sayRefused(client, answer).then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message: answer.message }))
+    const refused = said?.isConnected ? Promise.resolve(tell(said, whyClosed(answer))) : sayRefused(client, answer)
+    void refused.then(async () => (await ask(`${mode}GetSession`)).loggedIn || isEnded({ status: 401, message: answer.message }))
   })
 
   grid.addEventListener('click', ({ target }) => {

@@ -136,7 +136,9 @@ ${field('makeMobile', 'Mobile', html` type="tel"`)}${field('makeEmail', 'Email',
       pane.innerHTML = html`<p>The company is created. Its secure code, also for the customer:</p><output class="new-code">${code}</output>
 <button type="button" class="btn btn-primary">Set up Organisation & Bank →</button>`.text
       const client = { secure_code: code, org_name: '', org_city: '', org_phone: '', available: true }
-      the('button', pane).addEventListener('click', () => void console.enter(client, () => ask('supportSetupNewOrg', code)))
+      const [button, said] = [the<HTMLButtonElement>('button', pane), the('#makeSaid', pane.parentElement!)]
+      // After a refusal the button stays: opened from the list, the company wouldn't be set up.
+      button.addEventListener('click', () => void request(button, () => console.enter(client, () => ask('supportSetupNewOrg', code), said)))
     },
   })
 

@@ -78,7 +78,8 @@ test('an auditor registers, and a forgotten password is replaced', async () => {
   for (const id of ['regPassword', 'regConfirm']) await page.$eval(`#${id}`, box => ((box as HTMLInputElement).value = 'abcdefg1'))
   await page.click('#regBtn')
   await says(page, '#message', 'OTP sent to nita@rao.test')
-  await page.keyboard.type('123456\n')
+  await page.keyboard.sendCharacter('123 456') // at once, as a code that is dropped
+  await page.keyboard.press('Enter')
   await says(page, '#message', 'Registration successful. Please login.')
   await page.click('[data-to=paneForgot]')
   await page.keyboard.type('nita@rao.test\n')
@@ -114,6 +115,12 @@ test('an owner sees each company’s figures, never those of an earlier reading,
   await says(page, '.access [role=status]', 'Saved')
   const [{ shown }] = (await cloud.books().query<{ shown: number }>('SELECT SUM(stat) AS shown FROM widget_access WHERE user_type = 2')) as [{ shown: number }]
   expect(shown).toBe(0)
+
+  cloud.misbehave('owner_accessPermGet', 401)
+  await page.select('#accessType', '3')
+  await says(page, '#message', 'Session expired')
+  await page.waitForSelector('.access', { hidden: true })
+  expect(await page.$eval('#signIn', view => view.checkVisibility())).toBe(true)
 })
 
 test('a company that is still being made when the user closes the box appears in the list', async () => {
@@ -153,6 +160,9 @@ test('support creates a company for a customer and sets it up, and no other comp
   await page.keyboard.type('123456\n')
   await page.waitForSelector('#makeDone.active button')
   const code = await text(page, '.new-code')
+  cloud.misbehave('support_openTenant', 'refuse', 1)
+  await page.click('#makeDone button')
+  await says(page, '#makeSaid', 'The server refused this request')
   await page.click('#makeDone button')
   await at('onboarding')
   await page.waitForSelector('#org_name:focus')
