@@ -84,6 +84,7 @@ test('a new company is saved once although answers get lost, and its first bill 
   await page.focus('#org_city')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#paneBank:not(.q-step-hide)')
+  expect(await page.$eval('#bank1_org_acc_type', list => (list as HTMLSelectElement).selectedOptions[0]!.text)).toBe('Select')
 
   cloud.misbehave('addOrganisation_desk', 'lost', 1)
   await page.keyboard.press('Enter') // the holder's name alone is no account
