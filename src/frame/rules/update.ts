@@ -76,13 +76,18 @@ export function isNewer(version: string, than: string) {
 }
 
 const MOST_NOTES = 600
-const marks: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', nbsp: ' ' }
+const marks: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'", nbsp: ' ' }
+/** Returns the character that markup writes as `&NAME;`, such as "amp", "#39" or "#x27". */
+function character(written: string, name: string) {
+  const code = Number(name.replace('#', '').replace(/^x/i, '0x'))
+  return marks[name.toLowerCase()] ?? (code <= 0x10ffff ? String.fromCodePoint(code) : written)
+}
+const withoutMarkup = (text: string) =>
+  text
+    .replace(/<\/(p|li|div|h\d)>\s*|<br[^>]*>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(amp|lt|gt|quot|apos|nbsp|#\d+|#x[\da-f]+);/gi, character)
 
 /** Returns the maker's notes without their markup, cut to 600 characters. `notes`: a text, or a list of notes. */
 export const plainNotes = (notes: unknown): string =>
-  (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : String(notes ?? ''))
-    .replace(/<\/(p|li|div|h\d)>\s*|<br[^>]*>/gi, '\n')
-    .replace(/<[^>]*>/g, '')
-    .replace(/&(amp|lt|gt|quot|nbsp);/g, (_, name: string) => marks[name]!)
-    .trim()
-    .slice(0, MOST_NOTES)
+  (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : withoutMarkup(String(notes ?? ''))).trim().slice(0, MOST_NOTES)
