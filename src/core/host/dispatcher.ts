@@ -121,7 +121,8 @@ export function dispatcher(
     const now = Date.now()
     forget(({ since, until }) => now < since || now >= until) // the PC's clock may be put back
     const isAnew = row.effect === 'cached' && (args as { refresh?: boolean } | undefined)?.refresh === true // its answer replaces the kept one
-    const key = `${name} ${JSON.stringify(args ?? {}, (field, value) => (field === 'refresh' ? undefined : value))}`
+    /** What is given to an operation without arguments changes nothing. */
+    const key = callForm(name) ? `${name} ${JSON.stringify(args ?? {}, (field, value) => (field === 'refresh' ? undefined : value))}` : name
     const known = !isAnew && kept.get(key)
     if (known) return known.promise
     const entry = { name, since: now, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }

@@ -34,7 +34,7 @@ test('screens that open together share one read of what they all need', async ()
   expect(await answer('getStates')).toEqual(['states 1'])
   expect(commonApi).toHaveBeenCalledTimes(3)
   expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([['states 4'], ['states 4']])
-  expect([await answer('getStates', { refresh: false }), await answer('getStates', {})]).toEqual([['states 4'], ['states 4']])
+  expect([await answer('getStates', { refresh: false }), await answer('getStates', { of: 'India' })]).toEqual([['states 4'], ['states 4']])
 })
 
 test('pages that open one after the other share what is on its way, for a moment and until something is saved', async () => {
