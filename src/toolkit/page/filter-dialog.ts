@@ -292,6 +292,7 @@ export function openFilterDialog(wanted: FilterDialogKind, conditions?: Conditio
     removeKeys = addKeys(keys)
     lists = shownLists()
     list = (wanted === 'details' ? undefined : meantList()) ?? filteredLists()[0]!
+    if (wanted !== 'details') void readDetails(lists.flatMap(list => list.rows().map(list.record))) // they are here once the condition is typed
   }
   kind = wanted
   draw(conditions)
