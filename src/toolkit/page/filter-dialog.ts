@@ -212,7 +212,7 @@ const details = () => html`<div class="tf-rows">${filteredLists().map(list => {
   const line = (label: unknown, value: string) => html`<tr><td>${label}</td><td class="amount">${value}</td></tr>`
   return html`<table class="list"><thead><tr><th>${list.title}</th><th class="amount">Matches</th></tr></thead><tbody>${conditions.map((condition, place) =>
     line(html`${place > 0 && html`<b class="good">${condition.join}</b> `}${conditionText(condition, own)}`, grouped(alone[place])),
-  )}${line('Entries shown', `${list.count()} of ${list.rows().length}`)}${sumsOf(list).map(({ head, sum }) => line(`Total ${head} (filtered)`, rupees(sum)))}</tbody></table>`
+  )}${line('Entries shown', `${list.count()} of ${list.searchedRows().length}`)}${sumsOf(list).map(({ head, sum }) => line(`Total ${head} (filtered)`, rupees(sum)))}</tbody></table>`
 })}<p class="muted">Highlighted cells in the list are the fields that matched. Summary rows (Total / Opening / Closing) are hidden while a filter is on; the totals above are for the filtered entries only.</p></div>${switches()}
     <footer>${keyHint('F12', 'Configure')}${keyHint('ESC', 'Close')}${button('removeAll', 'Remove All')}${button('toAdvanced', 'Edit')}${button('close', 'Close', '', 'btn-primary')}</footer>`
 
@@ -319,7 +319,7 @@ async function filter(changed: Parameters<typeof setFilter>[1]) {
   const filtered = list
   if (!(await setFilter(filtered, changed))) return
   const count = filtered.count()
-  tellFilter(count > 0 ? `${count} of ${filtered.rows().length} entries match` : 'No entries match this filter')
+  tellFilter(count > 0 ? `${count} of ${filtered.searchedRows().length} entries match` : 'No entries match this filter')
 }
 
 /** False when a typed value is wrong: the user reads why, and the cursor goes there. */

@@ -230,7 +230,7 @@ export function clearFilters() {
 export function matchesAlone(list: AnyList) {
   const { conditions } = filterOf(list)
   const { alone } = conditionTests(conditions, fieldsIn(list), now(), config)
-  return conditions.map((_, place) => list.rows().filter(row => alone(place, row)).length)
+  return conditions.map((_, place) => list.searchedRows().filter(row => alone(place, row)).length)
 }
 
 /**
@@ -242,7 +242,10 @@ export function filterText(list: AnyList): [conditions: string, details: string]
   const fields = fieldsIn(list)
   const says = conditions.map((condition, place) => `${place > 0 ? ` ${condition.join} ` : ''}${conditionText(condition, fields)}`).join('')
   const labels = fieldsNamed(fields, notes).map(({ label }) => label)
-  return [conditions.length > 0 ? `Filtered: ${says} (${list.count()} of ${list.rows().length})` : '', labels.length > 0 ? `With ${labels.join(', ')}` : '']
+  return [
+    conditions.length > 0 ? `Filtered: ${says} (${list.count()} of ${list.searchedRows().length})` : '',
+    labels.length > 0 ? `With ${labels.join(', ')}` : '',
+  ]
 }
 
 /** True for the heading of amounts that say nothing when they are added up, such as prices and running balances. */
@@ -283,7 +286,7 @@ function drawBar() {
     })}`
   }
   const sums = (list: AnyList) =>
-    html`<b>${list.count()} of ${list.rows().length}</b>${sumsOf(list)
+    html`<b>${list.count()} of ${list.searchedRows().length}</b>${sumsOf(list)
       .slice(0, 4)
       .filter(({ sum }) => sum !== 0)
       .map(({ head, sum }) => html`<span>${head}: <b>${rupees(sum)}</b></span>`)}`

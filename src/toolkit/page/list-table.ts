@@ -152,6 +152,8 @@ export interface ListTable<Row>
   // What it holds
   /** All records, whatever the search. */
   rows: () => readonly Row[]
+  /** The records that the search leaves, whatever the filter. */
+  searchedRows: () => readonly Row[]
   /** The found records in their order on the page, with the headings and sums between them. */
   found: () => readonly Entry<Row>[]
   /** True when the record with this key is found. */
@@ -387,6 +389,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     isKnown: () => isKnown,
 
     rows: () => view.records,
+    searchedRows: () => view.searched,
     found: () => view.found,
     holds: rk => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     count: () => view.count,

@@ -20,6 +20,8 @@ export interface Wanted<Row> {
 export interface ListView<Row> {
   /** All records, whatever is searched for. */
   records: readonly Row[]
+  /** Those that the search leaves, whatever the filter. */
+  searched: readonly Row[]
   /** The entries that search, filter and sort leave, with the lines between them. */
   found: readonly Entry<Row>[]
   /** Those of them that aren't in closed groups. */
@@ -66,6 +68,7 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
  */
 export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage, searchFolds }: Ways<Row>) {
   const all = step(recordsOf<Row>)
+  const recordsSearched = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
   const searched = step((entries: readonly Entry<Row>[], columns: readonly Column<Row>[], query: string) => {
     if (!query) return entries
@@ -105,8 +108,10 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
   })
 
   return ({ entries, columns, query = '', stays, sort, opened }: Wanted<Row>): ListView<Row> => {
-    const rows = left(searched(entries, columns, query), stays, entries)
+    const hits = searched(entries, columns, query)
+    const rows = left(hits, stays, entries)
     const found = ordered(rows, sort && columns.find(({ name }) => name === sort.column), sort?.down ?? false)
-    return { records: all(entries), found, ...summed(rows, columns, entries), ...open(found, opened, stays !== undefined || (query !== '' && !searchFolds)) } // what is looked for shows in every group
+    const isWhole = stays !== undefined || (query !== '' && !searchFolds) // what is looked for shows in every group
+    return { records: all(entries), searched: recordsSearched(hits), found, ...summed(rows, columns, entries), ...open(found, opened, isWhole) }
   }
 }
