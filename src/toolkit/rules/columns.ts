@@ -102,6 +102,13 @@ export function writtenText<Row>(column: Column<Row>, row: Row) {
 export const shownCell = <Row>(column: Column<Row>, row: Row): string | Markup =>
   column.show?.(row) ?? (column.kind === 'amount' ? rupees(cellAmount(column, row)) : cellText(column, row))
 
+/** True for a 0 that the list leaves empty, or shows as a dash. */
+export function isDash<Row>(column: Column<Row>, row: Row) {
+  if (!isFigure(column) || cellAmount(column, row) !== 0) return false
+  const shown = (column.show ?? column.words)?.(row)
+  return ['', '-', '—'].includes(typeof shown === 'object' ? lineText(shown) : (shown ?? '0'))
+}
+
 /** Returns a row in a few words, for a question about it: its first text and its main amount, "Kaveri Stores, ₹ 1,250.00". */
 export function rowInWords<Row>(columns: readonly Column<Row>[], row: Row) {
   const named = columns.find(column => !column.kind && !column.fileOnly && writtenText(column, row))
