@@ -72,6 +72,9 @@ function holdsShares(rows: readonly Row[], shown: (row: Row) => string) {
   return values.length > 0 && values.every(value => /^\d+(\.\d+)? ?%$/.test(value))
 }
 
+/** True when a column of minutes shows times, such as "9h 20m". Its first values tell. */
+const holdsTimes = (rows: readonly Row[], shown: (row: Row) => string) => rows.slice(0, 50).some(row => /^\d+h/.test(shown(row)))
+
 /** Returns the columns that the user sees, without taxes where a company has none. One that the filter names stays, or it would match nothing. */
 function columnsOn(list: AnyList) {
   const hidesTax = list.hidesTax?.()
@@ -97,7 +100,7 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
       const figure = (row: Row) => (isNone(raw(row)) || isDash(column, row) ? null : cellAmount(column, row))
       return { name, label, type: 'number', value: figure, ...(column.show && { shown: row => lineText(html`${shownCell(column, row)}`) }) }
     }
-    const shown = (row: Row) => cellText(column, row)
+    if (kind === 'count') return { name, label, type: 'text', value: shown }
     if (isOf('number', name, () => !/name/i.test(label) && holdsShares(list.rows(), shown))) {
       const share = (row: Row) => (/^\d/.test(shown(row)) ? Number.parseFloat(shown(row)) : null) // beside rates may be "Exempt"
       return { name, label, type: 'number', value: share, shown }
