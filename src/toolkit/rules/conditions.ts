@@ -179,11 +179,11 @@ export function dayRange({ op, v1, v2 }: Condition, today: Day): [from: Day, to:
   return ends[op] ?? null
 }
 
-/** Reads a typed figure: "18%" is 18, "500Cr" is 500, "+5" is 5, "1e3" is 1000. Null when it is none. */
+/** Reads a typed figure: "18%" is 18, "500Cr" is 500, "+₹5" is 5, "1e3" is 1000. Null when it is none. */
 function readFigure(text: string) {
   if (!/\d/.test(text)) return null
-  const typed = text.replace(/(%|[dc]r\.?)\s*$/i, '')
-  return readAmount(/^\s*[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?\s*$/i.test(typed) ? Number(typed) : typed)
+  const typed = text.replace(/₹|rs\.?|inr|[,\s]/gi, '').replace(/(%|[dc]r\.?)$/i, '')
+  return readAmount(/^[+-]?(\d+\.?\d*|\.\d+)(e[+-]?\d+)?$/i.test(typed) ? Number(typed) : typed)
 }
 
 // ---- what a record holds
@@ -227,18 +227,18 @@ function reading(op: TextOperator, wanted: string, today: Day, { caseSensitive, 
     const holds = reading(op === 'not_contains' ? 'contains' : op === 'not_equals' ? 'equals' : 'empty', wanted, today, { caseSensitive, wholeWord })
     return value => !holds(value)
   }
-  const norm = (text: string) => (caseSensitive ? text : text.toLowerCase())
-  const text = norm(wanted).trim()
+  const norm = (text: string) => (caseSensitive ? text : text.toLowerCase()).replace(/\s+/g, ' ').trim() // a list shows two blanks as one
+  const text = norm(wanted)
   const word = new RegExp(`(?<![\\p{L}\\d_])${forPattern(text)}(?![\\p{L}\\d_])`, caseSensitive ? 'u' : 'iu')
   const [sum, day] = [/\d/.test(text) ? readFigure(text) : null, typedDay(text, today)]
   const tests: Record<'contains' | 'equals' | 'starts' | 'ends' | 'empty', (value: string) => boolean> = {
-    contains: value => (wholeWord ? word.test(value) : norm(value).includes(text)),
+    contains: value => (wholeWord ? word.test(norm(value)) : norm(value).includes(text)),
     equals: value =>
-      norm(value).trim() === text ||
+      norm(value) === text ||
       (sum !== null && value !== '' && Math.abs((readFigure(value) ?? Number.NaN) - sum) < near) ||
       (day !== null && /\D/.test(value) && typedDay(value, today) === day), // digits alone are codes, and no dates
-    starts: value => norm(value).trimStart().startsWith(text),
-    ends: value => norm(value).trimEnd().endsWith(text),
+    starts: value => norm(value).startsWith(text),
+    ends: value => norm(value).endsWith(text),
     empty: value => value.trim() === '',
   }
   const test = tests[op]

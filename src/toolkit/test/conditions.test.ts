@@ -39,6 +39,8 @@ test.each<[Condition, Bill, boolean]>([
   [when('party', 'equals', '18'), { party: '18%' }, true],
   [when('party', 'equals', '500'), { party: '500Cr' }, true],
   [when('party', 'ends', 'STORES'), { party: 'Anand Stores' }, true],
+  [when('party', 'contains', 'anand stores'), { party: 'Anand  Stores' }, true], // the list shows one blank
+  [when('sum', 'eq', '+₹1,000'), { sum: 1000 }, true],
   [when('goods', 'contains', 'salt'), { goods: ['Rice', 'Salt'] }, true],
   [when('goods', 'not_contains', 'salt'), { goods: ['Rice', 'Salt'] }, false],
   [when('goods', 'empty'), { goods: [] }, true],
