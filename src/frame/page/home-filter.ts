@@ -51,6 +51,7 @@ const { popup, open, close, showList, showDetail } = toolPopup({
     'Alt+M': () => isSummary() && switchTo('month'),
     'Ctrl+Enter': () => !isSummary() && show(),
     Enter: () => !isSummary() && goOn(),
+    'Ctrl+P': () => {}, // the browser would print Home behind the pop-up
   },
 })
 popup.dataset.tfSkip = '' // add-ons that work on lists leave its table alone
