@@ -118,7 +118,7 @@ export function summary({ tiles, view, flows, failed, balances: kept }: Shown): 
   const row = (bucket: string) => html`<tr><td>${shownBucket(bucket)}</td>${shown.map(line => cell(line, bucket, known, worth))}</tr>`
   const { pl } = known.balances ?? {}
   const cut = isMonths ? pl?.monthsCut && '12 months' : pl?.daysCut && '31 days'
-  const markup = html`<div class="panels">${(['Money in', 'Money out', 'Balances'] as const).map(name => (flows ? panel(name, lines, known) : html`<section><h3>${name}</h3>${waiting}</section>`))}</div>
+  const markup = html`<div class="panels">${(['Money in', 'Money out', 'Balances'] as const).map(name => (flows ? panel(name, lines, known) : lines.some(line => line.panel === name) && html`<section><h3>${name}</h3>${waiting}</section>`))}</div>
 ${known.error && html`<p class="bad">Cash / Bank / P&L / Stock could not load (${known.error}). If the API server was just updated, restart it.</p>`}
 <div class="sums-head">${button('day', 'Day-wise')}${button('month', 'Month-wise')}
 ${flows && html`<span>${buckets.length} ${word}${buckets.length !== 1 && 's'} with entries</span>${empty.length > 0 && html`<span class="muted">No entries: ${empty.map(({ label }) => label).join(', ')}</span>`}`}</div>

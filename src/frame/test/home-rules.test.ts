@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
+import { summary } from '../page/home-summary.ts'
 import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
 import { EVERYTHING, menuAccess } from '../rules/menu-access.ts'
 import { netResult } from '../rules/net-result.ts'
@@ -116,4 +117,10 @@ test('the connection is described by the browser’s estimate, else by the time 
   expect(connection(900)).toEqual({ label: 'Slow', slow: true })
   expect(connection(900, { effectiveType: '4g', downlink: 10 })).toEqual({ label: '10Mb/s', slow: false })
   expect(connection(10, { effectiveType: '3g', downlink: 0 })).toEqual({ label: '3G', slow: true })
+})
+
+test('while the sums of a period are awaited, only panels with picked sums are drawn', () => {
+  const { text } = summary({ tiles: [['sales', 'Money in', 'Sales']], view: 'day', balances: {} }).markup
+  expect(text).toContain('Money in')
+  expect(text).not.toMatch(/Money out|Balances/)
 })
