@@ -178,9 +178,9 @@ export const frame = {
     otherwise: { stock: 0 },
   }),
   /** Returns the entries of each tile, day by day. Empty dates mean all dates. */
-  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: { widgets: Flows['widgets'] | null } }>('getDashboardPeriodReport_desk', {
+  getDashboardPeriodReport: read<PeriodReport, { from: Day; to: Day }, { data: { widgets: Flows['widgets'] | null } | null }>('getDashboardPeriodReport_desk', {
     send: dates,
-    answer: ({ data }) => ({ success: true, widgets: data.widgets ?? undefined }),
+    answer: ({ data }) => ({ success: true, widgets: data?.widgets ?? undefined }),
     otherwise: unloaded,
   }),
   getDashboardPeriodBalances: read<PeriodBalances, { from: Day; to: Day; view: View }, { data: Balances }>('getDashboardPeriodBalances_desk', {

@@ -291,7 +291,7 @@ export const replies: Record<string, string> = {
   getDailySalesStaffWise_desk: 'data [getDailySalesStaffWise_desk.data]',
   getDashboardMonthlyTrend_desk: 'data MonthlyTrend',
   getDashboardPeriodBalances_desk: 'data Balances',
-  getDashboardPeriodReport_desk: 'data getDashboardPeriodReport_desk.data',
+  getDashboardPeriodReport_desk: 'data getDashboardPeriodReport_desk.data?',
   getDashboardStats_desk: 'data Figures',
   getDashboardWidgets: 'data [WidgetAccessRow]',
   getDayBook_desk: 'data [getDayBook_desk.data]',
