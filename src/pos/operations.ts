@@ -207,7 +207,12 @@ const ofVisit = <Data, Args>(endpoint: string, effect: typeof aside = aside) =>
 const floor = {
   loadDiningFloor: read<DiningFloor | null>('loadDiningFloor_desk', { ...inItsReply, patience: 8000, otherwise: null }),
   /** Saves which employees the list of waiters shows first. `desig_id` 0: all of them. */
-  setDefaultWaiterDesignation: aside<Accepted, { desig_id: number }>('setDefaultWaiterDesignation_desk', { done: both, answer: accepted, otherwise: refused }),
+  setDefaultWaiterDesignation: aside<Accepted, { desig_id: number }>('setDefaultWaiterDesignation_desk', {
+    done: both,
+    answer: accepted,
+    otherwise: refused,
+    invalidates: ['getSettings'],
+  }),
   openQrVisit: ofVisit<{ pin: string; party_no: number }, { table_id: number; party_no: number }>('openQrVisit_desk'),
   readQrVisitOrder: ofVisit<{ visit_id: number; pin: string; items: GuestItem[] }, { table_id: number; visit_id: number }>('readQrVisitOrder_desk', read),
   /** Stops guests from ordering while their bill is made, and answers with all that they have ordered. A pause ends by itself if it isn't renewed. */
