@@ -1,6 +1,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { isInUse } from '../../toolkit/page/in-use.ts'
+import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Update } from '../../toolkit/rules/notices.ts'
 import { usable } from './title-bar.ts'
@@ -14,6 +16,9 @@ const { popup, open, close } = toolPopup({
   stays: true,
   keys: { ArrowLeft: () => answers().at(0)?.focus(), ArrowRight: () => answers().at(-1)?.focus() },
 })
+// Tools that open over other pop-ups don't open over this one.
+const isForAnswers = ({ key }: KeyboardEvent) => ['Enter', ' ', 'Tab', 'ArrowLeft', 'ArrowRight'].includes(key)
+addKeys([{ key: '*', layer: 'first', when: () => topModal() === popup, act: (event: KeyboardEvent) => !isForAnswers(event) && toFocus }])
 const answers = () => [...popup.querySelectorAll<HTMLElement>('[data-update]')]
 
 const bar = (percent: number) => html`<div class="update-bar"><i style="width: ${percent}%"></i></div><p class="muted">Downloading… ${percent}%</p>`

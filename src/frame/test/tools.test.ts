@@ -185,6 +185,8 @@ test('the update pop-up waits until the bill is saved, and a scanner’s Enter d
   await page.waitForSelector('#updateModal.show')
   await page.keyboard.type('8901234\n ')
   await page.keyboard.press('Escape')
+  await page.waitForSelector('#tutorialTitlebarBtn:not([hidden], .awaited)')
+  await press(page, 'Alt+Shift+T') // the tutorials open over any other pop-up
   expect(asked.filter(what => what !== 'focus')).toEqual([])
   await page.click('[data-update=later]')
   host.tell('update', { ...offered, phase: 'idle', pending: '1.1.0' })
