@@ -97,18 +97,19 @@ export function openSession(folder: string) {
 
 class Damaged extends Error {}
 
-/** A damaged store is put aside, and a new one takes its place. One that only can't be reached now stays where it is. */
+/**
+ * Opens the store in `folder`. A damaged one is put aside, and a new one takes its place. One that only can't be opened now stays where it is: Nivra goes on
+ * without it, and a login lasts until Nivra closes.
+ */
 function openStore(folder: string) {
-  mkdirSync(folder, { recursive: true })
   const file = join(folder, 'local1.db')
   try {
+    mkdirSync(folder, { recursive: true })
     return { store: prepared(file), keptAs: null }
   } catch (error) {
-    const { message, code = '' } = error as Error & { code?: string }
-    if (!(error instanceof Damaged) && !/^SQLITE_(NOTADB|CORRUPT)/.test(code)) {
-      throw new Error(`Nivra keeps who is logged in on this PC in ${file}, and can't open it: ${message}.`)
-    }
     console.error(file, error)
+    const isDamaged = error instanceof Damaged || /^SQLITE_(NOTADB|CORRUPT)/.test((error as { code?: string }).code ?? '')
+    if (!isDamaged) return { store: prepared(''), keptAs: null }
     const keptAs = join(folder, `local1-damaged-${Date.now()}.db`)
     whenFree(() => renameSync(file, keptAs))
     if (existsSync(`${file}-journal`)) whenFree(() => renameSync(`${file}-journal`, `${keptAs}-journal`)) // it would be played into the new store

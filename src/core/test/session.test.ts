@@ -72,9 +72,14 @@ test('a damaged store is kept beside a new one', () => {
   again.close()
 })
 
-test('a store that only cannot be opened now is left alone', () => {
+test('a store that only cannot be opened now is left alone, and the user can log in until Nivra closes', () => {
   const place = folder()
   mkdirSync(join(place, 'database/local1.db'), { recursive: true })
-  expect(() => openSession(place)).toThrow("can't open it")
+  const session = openSession(place)
+  expect([session.checkLocalLogin(), session.getSecureCode()]).toEqual([false, null])
+  session.setSecureCode('NIVRA1')
+  session.login(asha)
+  expect([session.getUserDetails(), session.getSecureCode()]).toEqual([asha, 'NIVRA1'])
+  session.close()
   expect(readdirSync(join(place, 'database'))).toEqual(['local1.db'])
 })
