@@ -182,6 +182,15 @@ const statements: [key: string, label: string, name: ScreenName][] = [
   ['Alt+3', 'Ledger', 'ledger_account'],
 ]
 const hasSums = () => !topModal() && sums().length > 0
+/** The filter's keys wait, too, until the user's tiles are known. */
+const earlyFilter = (key: string, withWidgets: boolean): KeyRow => ({
+  key,
+  layer: 'filter',
+  when: () => !topModal() && rights === null,
+  act() {
+    wanted = { opensNow: hasSums, open: () => openFilter(withWidgets) }
+  },
+})
 const withFocus = () => tileWithFocus() !== undefined
 /**
  * Returns the rows for a key that opens a page. The key does nothing else on Home, also while the page can't be opened. `waits` false: a key that is pressed too
@@ -197,6 +206,8 @@ const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow
   { ...row, when: () => !topModal() && opensNow(), act: open },
 ]
 addKeys([
+  earlyFilter('Ctrl+F', false),
+  earlyFilter('Alt+F12', true),
   {
     key: 'Ctrl+F',
     layer: 'filter',
