@@ -5,7 +5,18 @@ import { html } from '../../toolkit/rules/html.ts'
 import { exactMoney, money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import type { Period } from '../operations.ts'
-import { type Account, type KnownBalance, type Line, openingFrom, typeText, voucherNumber, voucherType, withReturns, withTaxes } from '../rules/entries.ts'
+import {
+  type Account,
+  dayOf,
+  type KnownBalance,
+  type Line,
+  openingFrom,
+  typeText,
+  voucherNumber,
+  voucherType,
+  withReturns,
+  withTaxes,
+} from '../rules/entries.ts'
 import type { LedgerRef } from '../rules/ledger-kinds.ts'
 import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
@@ -38,7 +49,7 @@ const side = (name: 'debit' | 'credit', head: string): Column<Line> => ({
 })
 
 const columns: Column<Line>[] = [
-  { name: 'date', head: 'Date' },
+  { name: 'date', head: 'Date', kind: 'date', value: dayOf, show: ({ date }) => date },
   {
     name: 'particulars',
     head: 'Particulars',

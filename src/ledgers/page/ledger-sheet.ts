@@ -99,7 +99,7 @@ export function ledgerSheet<Row extends object>({
     columns,
     record: row => `${recordKey?.(row) ?? id}:${places.get(row)}`,
     attributes,
-    ownCreated: true,
+    ...(!recordKey && { ownCreated: true }),
     number: false,
     grows: true,
     empty: emptyText,

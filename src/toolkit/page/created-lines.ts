@@ -35,9 +35,10 @@ export async function readCreated(rks: readonly string[]) {
 
 /**
  * Returns when and by whom a record such as "party:12" was created: ["Created: 12 Nov 2026, 03:35 PM", "Asha"]. Both texts are empty when the server doesn't
- * know. Call `readCreated` first, or this returns undefined.
+ * know, and for a payment made later than its document ("sales:12:later"). Call `readCreated` first, or this returns undefined.
  */
 export function createdTexts(rk: string): Created | undefined {
+  if (rk.includes(':later')) return ['', '']
   const { module, ids } = idsIn(rk) ?? { module: '', ids: [] }
   const known = ids.map(id => lines.get(`${module}:${id}`))
   return known.find(created => created?.[0]) ?? (known.includes(undefined) ? undefined : ['', ''])
