@@ -18,7 +18,7 @@ export const freshCopy = <K extends keyof Operations & string>(name: K, args: Ar
 
 /**
  * Returns this PC's copy of an answer at once, and asks the server for a new one. `onFresh` gets the server's answer, even if nothing has changed. Without a
- * copy, returns the server's answer or throws `Unanswered`, and calls neither `onFresh` nor `onRefresh`. `key`: the copy's name. Set it when `args` change
+ * copy, returns the server's answer or throws `Unanswered`, and calls neither `onFresh` nor `onRefresh`. `ownKey`: the copy's name. Set it when `args` change
  * daily, so that the copy is found again. `onRefresh` is called when the request leaves and when it fails. `refreshIf`: with a copy, the server is asked only
  * if this resolves to true.
  */
@@ -26,10 +26,11 @@ export async function cachedFirst<K extends keyof Operations & string>(
   name: K,
   args: ArgsOf<Operations[K]>,
   onFresh?: (answer: AnswerOf<Operations[K]>) => void,
-  key = keyOf(name, args),
+  ownKey?: string | null,
   { onRefresh, refreshIf }: { onRefresh?: (state: 'waiting' | 'failed', isRefused?: boolean) => void; refreshIf?: Promise<boolean> } = {},
 ): Promise<AnswerOf<Operations[K]>> {
   type Answer = AnswerOf<Operations[K]>
+  const key = ownKey || keyOf(name, args)
   const request = (known = false) => must('readAndKeep', { name, args, key, known }) as Promise<Answer | typeof unchanged>
   const kept = (key: string) => ask('get-cached-data', key).catch(() => null)
   const [copy, parties] = (await Promise.all([kept(key), name in sides ? kept(partiesOf(key)) : null])) as [Answer | null, unknown]
