@@ -6,14 +6,9 @@ import { press as pressKeys, wait } from '../../test/press.ts'
 const value = (page: Page, selector: string) => page.$eval(selector, box => (box as HTMLInputElement).value)
 const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
 const press = (page: Page, name: string) => page.locator(`::-p-text(${name})`).click()
-/** Waits for a row with this text. The time and the user of its creation are added a moment after the row, so they are left out. */
+/** Waits for a row with this text. */
 const listed = (page: Page, name: string) =>
-  page.waitForFunction(
-    wanted =>
-      [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.replace(/Created: .*? [AP]M( by Asha)?/, '').includes(wanted)),
-    {},
-    name,
-  )
+  page.waitForFunction(wanted => [...document.querySelectorAll('#salesCustomerTableBody tr')].find(row => row.textContent!.includes(wanted)), {}, name)
 
 test('a GSTIN chooses state and tax; a double click saves the party once, and the search finds it', async () => {
   const { page, cloud } = await openScreen('customer')

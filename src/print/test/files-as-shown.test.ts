@@ -48,7 +48,7 @@ test.each([
     await page.goto(`${origin}/${screen}`)
     if (pane) await page.locator(`[data-pane=${pane}]`).click()
     const row = await page.waitForSelector('.list tbody tr[data-rk]', { visible: true })
-    const shown = await row!.evaluate(row => [...(row as HTMLTableRowElement).cells].map(cell => cell.textContent!))
+    const shown = await row!.evaluate(row => [...(row as HTMLTableRowElement).cells].map(cell => cell.textContent! + (cell.dataset.ltCreated ?? '')))
     const heads = await page.$$eval('.list thead th', cells => cells.map(cell => cell.textContent!))
     await page.$eval('[data-file=xlsx]', button => (button as HTMLElement).click())
     const { columns, rows } = (await (await page.waitForFunction(() => window.exported)).jsonValue())!

@@ -141,7 +141,7 @@ export function builtRows({ into, rowsAt, repeated, atFirst = rowsAtOnce, built,
 
   /** Reads when the records of the built rows were made, and shows it. */
   async function tellCreated() {
-    const waiting = [...body.querySelectorAll('.created:empty')].map(line => line.closest('tr')!)
+    const waiting = [...body.querySelectorAll('.created:not([data-says])')].map(line => line.closest('tr')!)
     if (waiting.length === 0) return
     await readCreated(waiting.map(({ dataset }) => dataset.rk!))
     for (const row of waiting) if (row.isConnected) redraw(row)

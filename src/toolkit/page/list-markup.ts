@@ -50,7 +50,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const isMade = made !== false && made !== ''
     const under =
       (second || isMade) &&
-      html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}">${made}</span>`}`
+      html`${second && html`<span class="second ${hangs}">${second}</span>`}${isMade && html`<span class="second created ${hangs}"${made && html` data-says="${made}"`}></span>`}`
     let look = classes.get(column)!
     if (under && hangs) look += ' hung'
     if (amount !== false) look += amount === 0 ? ' rupees zero' : ' rupees'
