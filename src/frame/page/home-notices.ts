@@ -13,8 +13,9 @@ const SHORTEST_CYCLE = 10
 export async function showNotices(notes: ReleaseNote[]) {
   const active = notes.filter(({ active }) => active === 1)
   if (active.length === 0) return
+  const oneLine = ({ release_mas }: ReleaseNote) => richText(release_mas.replace(/<br\b[^>]*>/gi, ' '))
   const texts = await Promise.all(
-    active.map(async note => html`<span class="notice${detailsPage(note) && ' opens'}" data-release="${note.id}">${await richText(note.release_mas)}</span>`),
+    active.map(async note => html`<span class="notice${detailsPage(note) && ' opens'}" data-release="${note.id}">${await oneLine(note)}</span>`),
   )
   // The texts are there twice, so that the strip runs round without a seam.
   const strip = the('#notiTickerContent')
