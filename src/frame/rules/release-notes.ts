@@ -8,8 +8,11 @@ export const isNews = (notes: ReleaseNote[], lastSeen: string | null) => notes[0
 const isHere = (address: string) => /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/i.test(address)
 
 /**
- * Returns the address of a note's details: a web page, or a page of this PC (`isHere`). Undefined for any other address, such as a script. Web pages are asked
- * for by https, for the browser shows no others inside Nivra.
+ * Returns the address of a note's details: a web page, also "www.nivra.example", or a page of this PC (`isHere`). Undefined for any other address, such as a
+ * script. Web pages are asked for by https, for the browser shows no others inside Nivra.
  */
-export const detailsPage = ({ ridrect_url: address }: Pick<ReleaseNote, 'ridrect_url'>) =>
-  address && /^https?:\/\//i.test(address) ? { address: isHere(address) ? address : address.replace(/^http:/i, 'https:'), isHere: isHere(address) } : undefined
+export function detailsPage({ ridrect_url }: Pick<ReleaseNote, 'ridrect_url'>) {
+  const address = ridrect_url?.trim().replace(/^(?=www\.)/i, 'https://')
+  if (!address || !/^https?:\/\//i.test(address)) return
+  return { address: isHere(address) ? address : address.replace(/^http:/i, 'https:'), isHere: isHere(address) }
+}

@@ -151,6 +151,7 @@ test('What’s New lights up until it is read, and a release’s page opens in i
 test.each([
   ['https://nivra.example/1.html', 'https://nivra.example/1.html', false],
   ['http://nivra.example/1.html', 'https://nivra.example/1.html', false],
+  ['www.nivra.example/1.html', 'https://www.nivra.example/1.html', false],
   ['http://127.0.0.1:8080/1.html', 'http://127.0.0.1:8080/1.html', true],
   ['http://localhost@evil.example/', 'https://localhost@evil.example/', false],
   ['javascript:alert(1)', undefined, undefined],
