@@ -60,6 +60,9 @@ export interface ReleaseNote {
   ridrect_url: string | null
 }
 
+/** `refresh`: the server is asked also when an answer from a moment ago is kept. */
+type Anew = { refresh?: boolean } | void
+
 /** A note pinned to a day. Task statuses are 0 pending, 1 in progress, 2 completed. */
 export interface StickyNote {
   id: number
@@ -192,9 +195,9 @@ export const frame = {
   getReserveFundTotal: read<{ total: number }>('getReserveFundTotal_desk', { done: ({ data }) => data != null, otherwise: { total: 0 } }),
   getDashboardMonthlyTrend: read<Partial<MonthlyTrend>, void, { data: MonthlyTrend }>('getDashboardMonthlyTrend_desk', { otherwise: {} }),
   /** Cached, because Home and the title bar ask at the same moment. */
-  getReleaseNotes: cached<ReleaseNote[]>('getReleaseNotes_desk', { otherwise: [] }),
+  getReleaseNotes: cached<ReleaseNote[], Anew>('getReleaseNotes_desk', { send: () => ({}), otherwise: [] }),
 
-  getStickyNotes: cached<StickyNote[]>('getStickyNotes_desk', { otherwise: [] }),
+  getStickyNotes: cached<StickyNote[], Anew>('getStickyNotes_desk', { send: () => ({}), otherwise: [] }),
   /** Returns everybody whom a note can be assigned to; the day book offers them too. */
   getStickyAssignableUsers: cached<StickyUser[]>('getStickyAssignableUsers_desk', { otherwise: [] }),
   addStickyNote: write<NoteSaved, NoteRecord, { sticky_id: number }>('addStickyNote_desk', {

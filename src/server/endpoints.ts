@@ -464,7 +464,7 @@ export interface Endpoints {
   getPurchaseReturn_recon: Args<'getPurchaseReturn_recon'>
   getPurchase_recon: Args<'getPurchase_recon'>
   getQuickRatio: Args<'getQuickRatio'>
-  getReleaseNotes_desk: Args<'getReleaseNotes'>
+  getReleaseNotes_desk: object
   getReserveFundAmount: Args<'getReserveFundAmount'>
   getReserveFundById: { id: Args<'getReserveFundById'> }
   getReserveFundMasters_desk: Args<'getReserveFundMasters'>
@@ -489,7 +489,7 @@ export interface Endpoints {
   getStatutoryKey: Args<'getStatutoryKey'>
   getStatutoryPayables: Args<'getStatutoryPayables'>
   getStickyAssignableUsers_desk: Args<'getStickyAssignableUsers'>
-  getStickyNotes_desk: Args<'getStickyNotes'>
+  getStickyNotes_desk: object
   getStockBatchBreakup: Args<'getStockBatchBreakup'>
   getStockEntriesByDate_desk: { date: Args<'getStockEntriesByDate'> }
   getStockLocations_desk: Args<'getStockLocations'>

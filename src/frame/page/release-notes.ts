@@ -33,7 +33,7 @@ const drawList = (content: unknown) => {
 }
 const read = latest(
   async () => {
-    const read = await must('getReleaseNotes')
+    const read = await must('getReleaseNotes', { refresh: true })
     return { read, cards: await Promise.all(read.map(card)) }
   },
   ({ read, cards }) => {

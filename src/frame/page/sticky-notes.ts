@@ -54,7 +54,7 @@ const drawList = (content: unknown) => {
   the('#stickyListBody').innerHTML = html`${content}`.text
 }
 const readNotes = latest(
-  () => must('getStickyNotes'),
+  () => must('getStickyNotes', { refresh: true }),
   read => {
     notes = read
     drawList(read.length > 0 ? read.map(card) : html`<p class="muted">No notes yet — click "New Note" to add one.</p>`)
