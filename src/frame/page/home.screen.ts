@@ -48,7 +48,8 @@ document.head.append(Object.assign(document.createElement('style'), hides))
 
 // The user and the business decide which tiles are shown, and which can be opened. All of this arrives after the page is drawn.
 let user: LocalUser | null = null
-let rights: WidgetAccessRow[] | null = null
+/** Undefined until the server has answered, null when the rights can't be read. */
+let rights: WidgetAccessRow[] | null | undefined
 /** The page whose key was pressed too early, before Home knew whether the user may open it. It opens as soon as that is known. */
 let wanted: { opensNow: () => boolean; open: () => void } | undefined
 let orgType: number | undefined
@@ -56,7 +57,7 @@ let settings = settingsOf({})
 
 const element = (tile: Tile) => the(`#${tile.id}`)
 
-const hasRight = ({ widget }: Tile) => rights !== null && isAllowedTile(widget, rights)
+const hasRight = ({ widget }: Tile) => !!rights && isAllowedTile(widget, rights)
 const fitsBusiness = ({ business }: Tile) => !business || (orgType !== undefined && (orgType === orgTypes.education) === (business === 'school'))
 const isAllowed = (tile: Tile) => hasRight(tile) && fitsBusiness(tile)
 
@@ -136,6 +137,7 @@ async function applyRights() {
     rights = await homeAnswer('widgets')
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
+    rights ??= null
     notice.textContent = `Your tiles could not be read: ${error.reason}`
     return
   }
@@ -186,7 +188,7 @@ const hasSums = () => !topModal() && sums().length > 0
 const earlyFilter = (key: string, withWidgets: boolean): KeyRow => ({
   key,
   layer: 'filter',
-  when: () => !topModal() && rights === null,
+  when: () => !topModal() && rights === undefined,
   act() {
     wanted = { opensNow: hasSums, open: () => openFilter(withWidgets) }
   },
