@@ -26,10 +26,12 @@ export interface Tool {
 
 const keysOf = new WeakMap<HTMLElement, NonNullable<Tool['keys']>>()
 const topKeys = () => keysOf.get(topModal() ?? document.body)
-/** While a tool is open, the screen behind gets no key. Messages above the pop-up get theirs first. */
+/** While a tool is open, the screen behind gets no key; Ctrl+Left leaves the page as everywhere. Messages above the pop-up get theirs first. */
 addKeys([{ key: '*', layer: 'frame', when: () => topKeys() !== undefined, act: (event: KeyboardEvent) => toolKey(event), keeps: /./ }])
 function toolKey(event: KeyboardEvent) {
-  const act = topKeys()![keyName(event)]
+  const name = keyName(event)
+  if (/^Ctrl\+(Shift\+)?ArrowLeft$/.test(name)) return false
+  const act = topKeys()![name]
   return act && act() !== false ? undefined : toFocus
 }
 
