@@ -81,8 +81,8 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
     columns: [
       { name: 'att_date', head: 'Date', kind: 'date', show: ({ att_date }) => dayText(att_date) },
       { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
-      { name: 'clock_in', head: 'In', show: ({ clock_in }) => timeOfDay(clock_in) },
-      { name: 'clock_out', head: 'Out', show: ({ clock_out }) => timeOfDay(clock_out) },
+      { name: 'clock_in', head: 'In', words: ({ clock_in }) => timeOfDay(clock_in) },
+      { name: 'clock_out', head: 'Out', words: ({ clock_out }) => timeOfDay(clock_out) },
       hoursColumn('work_min', 'Worked'),
       minutesColumn('late_min', 'Late', inMinutes),
       hoursColumn('ot_min', 'OT'),

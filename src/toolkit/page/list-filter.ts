@@ -72,8 +72,8 @@ function holdsShares(rows: readonly Row[], shown: (row: Row) => string) {
   return values.length > 0 && values.every(value => /^\d+(\.\d+)? ?%$/.test(value))
 }
 
-/** True when a column of minutes shows times, such as "9h 20m". Its first values tell. */
-const holdsTimes = (rows: readonly Row[], shown: (row: Row) => string) => rows.slice(0, 50).some(row => /^\d+h/.test(shown(row)))
+/** True when a column shows times, such as "9h 20m" or "09:00 AM". Its first values tell. */
+const holdsTimes = (rows: readonly Row[], shown: (row: Row) => string) => rows.slice(0, 50).some(row => /^\d+(h|:\d\d)/.test(shown(row)))
 
 /** Returns the columns that the user sees, without taxes where a company has none. One that the filter names stays, or it would match nothing. */
 function columnsOn(list: AnyList) {
@@ -96,17 +96,19 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
     const raw = (row: Row) => cellValue(column, row)
     const isNone = (value: unknown) => value === '' || value === null || value === undefined
     const shown = (row: Row) => cellText(column, row)
+    const onPage = column.show ? (row: Row) => lineText(html`${shownCell(column, row)}`) : shown
     if (kind === 'amount' || (kind === 'count' && !(column.words && isOf('text', name, () => holdsTimes(list.rows(), shown))))) {
       const figure = (row: Row) => (isNone(raw(row)) || isDash(column, row) ? null : cellAmount(column, row))
-      return { name, label, type: 'number', value: figure, ...(column.show && { shown: row => lineText(html`${shownCell(column, row)}`) }) }
+      return { name, label, type: 'number', value: figure, ...((column.show || column.words) && { shown: onPage }) }
     }
     if (kind === 'count') return { name, label, type: 'text', value: shown }
     if (isOf('number', name, () => !/name/i.test(label) && holdsShares(list.rows(), shown))) {
       const share = (row: Row) => (/^\d/.test(shown(row)) ? Number.parseFloat(shown(row)) : null) // beside rates may be "Exempt"
       return { name, label, type: 'number', value: share, shown }
     }
-    if (kind === 'date') return { name, label, type: 'date', value: row => String(raw(row) ?? '').slice(0, 10), shown }
-    if (isOf('date', name, () => holdsDays(list.rows(), raw))) return { name, label, type: 'date', value: row => dayIn(raw(row)), shown }
+    if (kind === 'date') return { name, label, type: 'date', value: row => String(raw(row) ?? '').slice(0, 10), shown: onPage }
+    if (isOf('date', name, () => holdsDays(list.rows(), raw) && !holdsTimes(list.rows(), shown)))
+      return { name, label, type: 'date', value: row => dayIn(raw(row)), shown: onPage }
     // With a badge or a second line the cell says more than its value: each of them is found.
     const texts = (row: Row) => [column.words && String(raw(row) ?? ''), shown(row), column.second?.(row)].filter(text => typeof text === 'string')
     return { name, label, type: 'text', value: column.words || column.second ? texts : shown }

@@ -253,12 +253,13 @@ function anyField<Row>({ op, v1 }: Condition, fields: FilterField<Row>[], today:
   const asked = fields.filter(({ type, detail }) => (spoken ? type === 'number' && !detail : !detail || type === 'text'))
   const reads = (typed: string) => reading(op === 'not_contains' ? 'contains' : (op as TextOperator), typed, today, how)
   const inTexts = reads(v1)
-  const inFigures = reads(/\d/.test(v1) ? v1.replace(/[₹,]/g, '') : v1) // "₹1,000" is found in 1000.00
+  const bare = (text: string) => (/\d/.test(text) ? text.replace(/[₹,]/g, '') : text)
+  const inFigures = reads(bare(v1)) // "₹1,000" is found in 1000.00
   const isMeant = spoken && comparing(spoken.op, spoken.amount, spoken.end)
   const holds = (row: Row, { type, value, shown }: FilterField<Row>) => {
     const held = value(row)
     if (isMeant) return isMeant(held as number | null)
-    if (type === 'number') return inFigures([typeof held === 'number' ? held.toFixed(2) : '', shown?.(row) ?? ''])
+    if (type === 'number') return inFigures([typeof held === 'number' ? held.toFixed(2) : '', bare(shown?.(row) ?? '')])
     return inTexts(type === 'date' && held ? [String(held), formatDisplayDate(held), shown?.(row) ?? ''] : held)
   }
   return row => {

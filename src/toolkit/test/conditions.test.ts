@@ -14,7 +14,7 @@ const fields: FilterField<Bill>[] = [
   { name: 'party', label: 'Customer', type: 'text', value: ({ party = '' }) => party },
   { name: 'day', label: 'Date', type: 'date', value: ({ day = '' }) => day },
   { name: 'sum', label: 'Amount', type: 'number', value: ({ sum = null }) => sum },
-  { name: 'left', label: 'Stock', type: 'number', value: ({ left = null }) => left, shown: ({ left }) => `${left} Bag` },
+  { name: 'left', label: 'Stock', type: 'number', value: ({ left = null }) => left, shown: ({ left = 0 }) => `${left.toLocaleString('en-IN')} Bag` },
   { name: 'goods', label: 'Items', type: 'text', value: ({ goods = [] }) => goods, detail: true },
 ]
 const when = (field: string, op: Operator, v1 = '', v2 = '', join: 'and' | 'or' = 'and'): Condition => ({ field, op, v1, v2, join })
@@ -50,6 +50,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('', 'contains', '1,000'), { party: 'Advance of 1,000' }, true],
   [when('', 'contains', 'above 1000'), { sum: 900, no: '1500' }, false],
   [when('', 'contains', 'bag'), { left: 46 }, true],
+  [when('', 'contains', '1,046 bag'), { left: 1046 }, true],
   [when('', 'contains', 'max500'), { goods: ['Fan Max500'] }, true],
   [when('', 'not_contains', 'cash'), { party: 'Cash sale' }, false],
 ])('whether condition %o matches %o: %s', (condition, bill, holds) => expect(match([condition]).stays(bill)).toBe(holds))
