@@ -111,7 +111,7 @@ function knownInitials(record: Known, name: string) {
   const kept = record[known]
   if (kept?.name === name) return kept.initials
   const initials = initialsOf(name.toLowerCase())
-  record[known] = { name, initials }
+  if (Object.isExtensible(record)) record[known] = { name, initials }
   return initials
 }
 

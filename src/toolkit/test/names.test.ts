@@ -45,6 +45,9 @@ test('names found by their initials are added to the other hits once each, also 
   expect(addInitialHits(products, there, name, 'cb').map(({ id }) => id)).toEqual([1, 0, 2])
   expect(JSON.stringify(products[0])).toBe('{"id":0,"name":"Chilli Biryani Masala"}') // nothing of it is sent
 
+  const fixed = Object.freeze({ id: 3, name: 'Coriander Bunch' })
+  expect(addInitialHits([fixed], [], name, 'cb')).toEqual([fixed])
+
   const search = nameSearch(products, name)
   expect(['cb', 'bag', 'cum ba', ''].map(typed => search(typed).length)).toEqual([3, 1, 1, 3])
 })
