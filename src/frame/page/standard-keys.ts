@@ -121,17 +121,29 @@ type ActionName = keyof typeof actions
 
 /** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
-/** Sets what the standard keys act on in this screen. `targets` has a control or a function for each action, such as `save` for Alt+S. */
-export const register = (targets: typeof named) => void Object.assign(named, targets)
+/** False for what no key can act on, such as the null that an add-on gets for a control that isn't on the page. */
+const isTarget = (what: unknown): what is Target =>
+  typeof what === 'function' || typeof what === 'string' || Array.isArray(what) || what instanceof HTMLElement
+
+/**
+ * Sets what the standard keys act on in this screen. `targets` has a control or a function for each action, such as `save` for Alt+S. With anything else, the
+ * key does what it usually does.
+ */
+export function register(targets: typeof named) {
+  for (const [name, target] of Object.entries(targets ?? {})) named[name as ActionName] = isTarget(target) ? target : undefined
+}
+
+/** The selector of a control that an add-on has marked for an action. Nivra's own buttons show their key: the screen says itself what it does. */
+const markedByAddOn = (name: ActionName) => `[data-kbd=${name}]:not(:has(.key))`
 
 function targetOf(name: ActionName) {
   const { places = [], seek }: Action = actions[name]
-  const target = named[name] ?? firstUsable([`[data-kbd=${name}]`, ...places]) ?? seek?.()
+  const target = named[name] ?? firstUsable([markedByAddOn(name), `[data-kbd=${name}]`, ...places]) ?? seek?.()
   return typeof target === 'function' ? () => void target() : target // the function's result is dropped, for false would leave the key to others
 }
 
-/** The keys that add-ons have set themselves, such as "Alt+Q". They come before all actions. */
-const keysOfAddOns = new Set<string>()
+/** The keys that add-ons have set themselves, such as "Alt+Q", each with the function that removes it. They come before all actions. */
+const keysOfAddOns = new Map<string, () => void>()
 
 /** Returns the row by which an add-on's target for an action comes before the screen's own key. Pop-ups keep their own keys. */
 const namedRow = (name: ActionName): KeyRow => {
@@ -139,7 +151,7 @@ const namedRow = (name: ActionName): KeyRow => {
   return {
     key,
     layer: 'frame',
-    when: () => named[name] !== undefined && !keysOfAddOns.has(key) && !topModal(),
+    when: () => (named[name] ?? firstUsable(markedByAddOn(name))) !== undefined && !keysOfAddOns.has(key) && !topModal(),
     act() {
       const target = targetNow(targetOf(name)!)
       if (!target) return toFocus // the key doesn't do what it usually does
@@ -193,7 +205,8 @@ const fallbacks: KeyRow[] = [
 
 const standardRows = () => (Object.keys(actions) as ActionName[]).flatMap(standardRow)
 
-const runOf = (target: Target | { label?: string; run: Target }) => (typeof target === 'object' && 'run' in target ? target : { label: undefined, run: target })
+const runOf = (target: Target | { label?: string; run: Target } | null) =>
+  typeof target === 'object' && target !== null && 'run' in target ? target : { label: undefined, run: target }
 
 /** Returns the standard's functions for add-ons of other makers, as `window.KBNav`. */
 function face() {
@@ -203,14 +216,13 @@ function face() {
     registerKeys(targets: Record<string, Target | { label?: string; run: Target }>) {
       if (typeof targets !== 'object' || targets === null) return
       const known = labelledKeys('screen')
-      addKeys(
-        Object.entries(targets).map(([letter, target]) => {
-          const key = `Alt+${letter.toUpperCase()}`
-          const { label, run } = runOf(target)
-          keysOfAddOns.add(key)
-          return { key, says: label || known.find(row => row.key === key)?.says || '(this page)', act: typeof run === 'function' ? () => void run() : run }
-        }),
-      )
+      for (const [letter, target] of Object.entries(targets)) {
+        const key = `Alt+${letter.toUpperCase()}`
+        const { label, run } = runOf(target)
+        const act = typeof run === 'function' ? () => void run() : isTarget(run) ? run : []
+        keysOfAddOns.get(key)?.()
+        keysOfAddOns.set(key, addKeys([{ key, says: label || known.find(row => row.key === key)?.says || '(this page)', act }]))
+      }
     },
     setPageType(type: 'entry' | 'report') {
       pageType = type

@@ -134,6 +134,25 @@ test('what an add-on sets for a standard key comes before the screen’s own act
   })
   for (const keys of ['Alt+l', 'Alt+n']) await press(page, keys)
   expect(await page.title()).toBe('Mine')
+
+  await page.evaluate(() => {
+    document.querySelector('#page')!.insertAdjacentHTML('beforeend', '<button data-kbd="new" onclick="document.title = \'Marked\'">Another</button>')
+    const { KBNav } = window as unknown as { KBNav: { register: (targets: object) => void } }
+    KBNav.register({ new: null })
+  })
+  await press(page, 'Alt+n')
+  expect(await page.title()).toBe('Marked')
+})
+
+test('a key that an add-on sets anew no longer does what it did, and a control that isn’t there leaves all other keys as they are', async () => {
+  const { page, seen } = await screenWith('<button id="old">Old</button><button id="other">Other</button>')
+  await page.evaluate(() => {
+    const { KBNav } = window as unknown as { KBNav: { registerKeys: (targets: object) => void } }
+    KBNav.registerKeys({ q: '#old' })
+    KBNav.registerKeys({ q: document.querySelector('#missing'), w: { label: 'None', run: null }, x: '#other' })
+  })
+  for (const keys of ['Alt+q', 'Alt+w', 'Alt+x']) await press(page, keys)
+  expect(await seen()).toBe('(q) (w) other')
 })
 
 test('a key that an add-on has written on the rail does what its label says, also after the rail has changed', async () => {
