@@ -3,6 +3,7 @@
 import { type Target, useControl } from '../../toolkit/page/controls.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { altOnly, dates, fileNamed, run, searchBox, written, year } from './standard-keys.ts'
 
 const filter = () => (hasList() ? () => openFilter('basic') : undefined)
@@ -25,12 +26,19 @@ const meanings: [label: RegExp, find: () => Exclude<Target, string | string[]> |
   [/search|party|find/i, () => searchBox() ?? filter()],
 ]
 
+/** Returns what add-ons have put beside the page, such as a button that floats over it. */
+const besidePage = (kinds: string) =>
+  topModal()
+    ? []
+    : [...document.querySelectorAll<HTMLInputElement>(kinds)].filter(one => !one.closest('#page, .frame, .side-menu, .shortcut-panel, #kbnav-overlay'))
+
 /** Finds the button whose text contains the whole label: "Quick Labels" presses "Print Quick Labels", but not "Labels". */
 function labelled(label: string) {
   if (label.length < 3) return
   const words = label.split(' ').map(word => word.replace(/[^\p{L}\d]/gu, '\\$&'))
   const whole = new RegExp(`(^|\\W)${words.join('\\s+')}(\\W|$)`, 'i')
-  return written(whole)() ?? written(whole, 'button, a, [role=button]')() // an add-on's own button may have a look of its own
+  const anyLook = 'button, a, [role=button]' // an add-on's own button may have a look of its own
+  return written(whole)() ?? written(whole, anyLook)() ?? written(whole, anyLook, besidePage)()
 }
 
 /** Returns the label of the first row of an add-on that names Alt, or a Mac's Option, with this key. */

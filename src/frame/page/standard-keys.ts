@@ -34,12 +34,12 @@ const matches = (pattern: RegExp, ...texts: (string | null)[]) => pattern.test(t
 const plainButtons = ':is(button, a, [role=button]):is(.btn, :not([class])), input[type=button], input[type=submit]'
 /**
  * Finds a button of the screen by its text, but not a tile or a name: Alt+E would sell "Surf Excel". A disabled one is returned too if there is no other: its
- * key then does nothing. `kinds`: the selector of what counts as a button.
+ * key then does nothing. `kinds`: the selector of what counts as a button. `among` returns those to choose from.
  */
 export const written =
-  (pattern: RegExp, kinds = plainButtons) =>
+  (pattern: RegExp, kinds = plainButtons, among = own<HTMLInputElement>) =>
   () => {
-    const found = own<HTMLInputElement>(kinds).filter(
+    const found = among(kinds).filter(
       control =>
         control.checkVisibility({ visibilityProperty: true }) && matches(pattern, control.textContent, control.value, control.title, control.ariaLabel),
     )
@@ -122,8 +122,7 @@ type ActionName = keyof typeof actions
 /** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
 /** False for what no key can act on, such as the null that an add-on gets for a control that isn't on the page. */
-const isTarget = (what: unknown): what is Target =>
-  typeof what === 'function' || typeof what === 'string' || Array.isArray(what) || what instanceof HTMLElement
+const isTarget = (what: unknown): what is Target => typeof what === 'function' || typeof what === 'string' || Array.isArray(what) || what instanceof HTMLElement
 
 /**
  * Sets what the standard keys act on in this screen. `targets` has a control or a function for each action, such as `save` for Alt+S. With anything else, the

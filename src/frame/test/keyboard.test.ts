@@ -162,15 +162,19 @@ test('a key that an add-on has written on the rail does what its label says, als
     const row = (label: string, key: string) => `<div class="sc-row"><span>${label}</span><b>${key}</b></div>`
     document
       .querySelector('.shortcut-panel-body')!
-      .insertAdjacentHTML('beforeend', row('Quick  Labels', 'ALT + Q') + row('Stock check', 'ALT+W') + row('Both', 'ALT+3 / 4') + row('Save as XML', '⌥+X'))
+      .insertAdjacentHTML(
+        'beforeend',
+        row('Quick  Labels', 'ALT + Q') + row('Stock check', 'ALT+W') + row('Both', 'ALT+3 / 4') + row('Save as XML', '⌥+X') + row('Weigh', 'ALT+Z'),
+      )
     const button = (text: string) => `<button type="button" onclick="document.body.dataset.did += '${text} '">${text}</button>`
     document.body.dataset.did = ''
     document.querySelector('#page')!.insertAdjacentHTML('beforeend', ['Labels', 'My quick labels', 'Both', 'XML', 'Excel', 'Stock check'].map(button).join(''))
     document.querySelector('#page > button:last-child')!.className = 'mine'
+    document.body.insertAdjacentHTML('beforeend', button('Weigh'))
   })
   await page.waitForSelector('.sc-row[data-key="Alt+E"]') // the rail was drawn again
-  for (const keys of ['Alt+q', 'Alt+4', 'Alt+w', 'Alt+x']) await press(page, keys)
-  expect(await page.evaluate(() => document.body.dataset.did)).toBe('My quick labels Stock check XML ')
+  for (const keys of ['Alt+q', 'Alt+4', 'Alt+w', 'Alt+x', 'Alt+z']) await press(page, keys)
+  expect(await page.evaluate(() => document.body.dataset.did)).toBe('My quick labels Stock check XML Weigh ')
 })
 
 test('the rail shows the keys that work at this moment, and a click on one presses it', async () => {
