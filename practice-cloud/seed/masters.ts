@@ -28,7 +28,8 @@ interface Seeded {
 export async function seedParties(db: Database, { code }: Company) {
   const states = new Map((await db.query<{ id: number; st_code: string; st_name: string }>('SELECT * FROM state_mas')).map(state => [state.st_code, state]))
   for (const class_name of classes) await db.insert('class_mas', { class_name })
-  if (code === 'NIVRA4') await seedStudents(db)
+  const create_date = `${openedOn()} 05:20:00`
+  if (code === 'NIVRA4') await seedStudents(db, create_date)
   for (const party of code === 'NIVRA4' ? parties.filter(({ supplier }) => supplier) : parties) {
     const { id, st_code, st_name } = states.get(party.state)!
     await db.insert('cus_mas', {
@@ -46,7 +47,7 @@ export async function seedParties(db: Database, { code }: Company) {
       cus_cat: party.supplier ? 1 : 0,
       tax_type: party.state === '29' ? 0 : 1,
       cus_pr_type: party.buys ?? 0,
-      create_date: `${openedOn()} 05:20:00`,
+      create_date,
     })
   }
 }

@@ -29,7 +29,7 @@ const first = 'Aarav Ananya Bhavana Chirag Deepika Eshan Gowri Harsha Ishita Jee
 const last = ['Rao', 'Shetty', 'Gowda']
 
 /** Adds 60 students. Two of them share a name, and the last one comes from another state. */
-export async function seedStudents(db: Database) {
+export async function seedStudents(db: Database, create_date: string) {
   const [home] = await db.query<{ id: number; st_code: string; st_name: string }>("SELECT * FROM state_mas WHERE st_code = '29'")
   const [beyond] = await db.query<{ id: number; st_code: string; st_name: string }>("SELECT * FROM state_mas WHERE st_code = '32'")
   for (let place = 0; place < 60; place++) {
@@ -49,6 +49,7 @@ export async function seedStudents(db: Database) {
       state_code: state.st_code,
       state_name: state.st_name,
       tax_type: isFar ? 1 : 0,
+      create_date,
     })
   }
 }
