@@ -131,7 +131,7 @@ export function formatDisplayDate(value: unknown): string {
     if (Number.isNaN(date.getTime())) return ''
     digits = indiaClock(date)
   }
-  return months[Number(digits.slice(5, 7)) - 1] ? shownDay(digits) : ''
+  return months[Number(digits.slice(5, 7)) - 1] ? shownDay(digits).replace(/ 0+(?=\d+$)/, ' ') : ''
 }
 
 /** Matches times of records that keep only their day. */

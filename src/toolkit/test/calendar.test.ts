@@ -21,6 +21,7 @@ test.each([
   ['2026-08-22T20:00:00.000Z', '22 Aug 2026'], // in India it is the 23rd: the stored digits count
   [' 2026-08-05 ', '05 Aug 2026'],
   ['2026-08-45', '45 Aug 2026'],
+  ['0026-08-22', '22 Aug 26'], // typed with a short year
   ['2026-13-10', ''],
   ['2026-00-10', ''],
   ['Aug 22, 2026', '22 Aug 2026'],
