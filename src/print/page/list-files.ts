@@ -3,6 +3,7 @@ import { atMost } from '../../toolkit/page/at-most.ts'
 import { createdLines, readCreated } from '../../toolkit/page/created-lines.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
 import {
+  allFiltered,
   arrangedLists,
   FILTER_NOTE_MS,
   filteredLists,
@@ -230,7 +231,7 @@ export function installListFiles() {
   publish({
     TallyFilter: {
       open: () => void pressKey('Ctrl+F'),
-      isActive: () => filteredLists().length > 0,
+      isActive: () => allFiltered().length > 0,
       exportFiltered: (format: string) => exportFiltered(wayOf(format)),
       exportTable: (format: string) => exportOne(isFree() ? meantList() : undefined, wayOf(format)),
       exportThis: (table: Element, format: string, { share = false } = {}) => exportOne(listAround(table), share ? 'share' : wayOf(format)),

@@ -38,7 +38,7 @@ export const shownLists = () => lists.filter(list => isVisible(list) && list.row
 const withFilter = (isMeant: (filter: Filter) => boolean) =>
   [...filters].filter(([list, filter]) => isMeant(filter) && list.into.isConnected).map(([list]) => list)
 /** The lists that have a condition, also those on other tabs. */
-const allFiltered = () => withFilter(({ conditions }) => conditions.length > 0)
+export const allFiltered = () => withFilter(({ conditions }) => conditions.length > 0)
 /** The visible lists that have a condition. */
 export const filteredLists = () => allFiltered().filter(isVisible)
 /** The visible lists with a condition, or with details below their rows: files and paper show these as they are on the screen. */
