@@ -1,4 +1,5 @@
 // The list of held orders for the cashier: first those that only this PC has, then those of all counters.
+import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from './held-order.ts'
@@ -76,17 +77,16 @@ export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[]
   return [...own.filter(({ key }) => key !== open), ...others]
 }
 
-const day = new Intl.DateTimeFormat('en-IN', { day: '2-digit', month: 'short', hour: '2-digit', minute: '2-digit' })
-const hour = new Intl.DateTimeFormat('en-IN', { hour: '2-digit', minute: '2-digit' })
+const dayAndTime = (time: Date) => `${dateTimeText(time).slice(0, 6)}, ${timeText(time)}`
 /** The time as a text; false when it can't be read. */
-function timeOf(at: string, written: Intl.DateTimeFormat) {
+function timeOf(at: string, written: (time: Date) => string) {
   const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
-  return !Number.isNaN(time.getTime()) && written.format(time)
+  return !Number.isNaN(time.getTime()) && written(time)
 }
 
 const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
-/** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
+/** "3 items · 24 Dec, 08:14 PM · KOT #4, #7 · by Esha Naik" */
 export const aboutRow = (row: HeldRow) =>
-  joined(counted(row.lines, 'item'), timeOf(row.at, day), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
-/** "3 items · 08:14 pm" */
-export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, hour))
+  joined(counted(row.lines, 'item'), timeOf(row.at, dayAndTime), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
+/** "3 items · 08:14 PM" */
+export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, timeText))
