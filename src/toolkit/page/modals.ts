@@ -13,7 +13,7 @@ export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 
 /** The pop-ups that are open or fade: from the moment at which one begins to open until it has closed completely. */
 const visible = new Set<HTMLElement>()
-const busy = () => [...visible].filter(({ isConnected }) => isConnected)
+const busy = () => [...document.querySelectorAll<HTMLElement>('.modal')].filter(modal => visible.has(modal) || modal.classList.contains('show'))
 /** True while this pop-up, or one with this id, is open or fades. Add-ons that open one themselves ask this before. */
 const isModalBusy = (modal: unknown) => busy().some(shown => shown === modal || shown.id === modal)
 
