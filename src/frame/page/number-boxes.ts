@@ -2,6 +2,7 @@
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { decimalBoxes } from '../../toolkit/rules/field-names.ts'
 import { isZero, namesMoney } from '../rules/money-box.ts'
 
 const isOpen = (target: EventTarget | null): target is HTMLInputElement => target instanceof HTMLInputElement && !target.readOnly && !target.disabled
@@ -91,7 +92,7 @@ function press({ target }: Event) {
 
 /** The first click into a box selects its number, so that typing 5 replaces 12 instead of making 512. */
 function released({ target }: Event) {
-  if (pressed !== target || !isOpen(target) || !target.matches('[inputmode=decimal], [data-inr-num]')) return
+  if (pressed !== target || !isOpen(target) || !target.matches(`${decimalBoxes}, [data-inr-num]`)) return
   if (target.selectionStart === target.selectionEnd) target.select()
 }
 

@@ -2,6 +2,7 @@
 // text box that still looks, steps and answers like a number box. `data-inr-num` marks such boxes, `data-inr-amt` text boxes that hold amounts, and
 // `data-inr-skip` those that stay as they are. A page writes `data-inr-amt` itself for a text box that takes nothing but an amount: letters and further points
 // vanish there. With `data-inr-amt="rupees"` it also takes no minus, no third decimal and no zeros in front. A box with `min="0"` takes no minus.
+import { decimalBoxes } from '../rules/field-names.ts'
 import { grouped, plainNumber } from '../rules/inr.ts'
 import { bareAmount, bareRupees, isPlainAmount, withoutCommas } from '../rules/read-amount.ts'
 import { screenAt } from '../rules/screens.ts'
@@ -79,7 +80,7 @@ function holdsAmount(box: HTMLInputElement) {
   if (type !== 'number' && type !== 'text') return false
   if (box.value.includes(',') || box.matches(groupsItself) || box.closest('[data-no-comma], .no-comma')) return false
   const words = describing.map(name => box.getAttribute(name) ?? '').join(' ')
-  const isAmount = box.inputMode === 'decimal' || amounts.test(words)
+  const isAmount = box.matches(decimalBoxes) || amounts.test(words)
   return !otherThings.test(words) && (type === 'number' || (isAmount && isPlainAmount(box.value)))
 }
 

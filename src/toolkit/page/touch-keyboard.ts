@@ -40,7 +40,8 @@ const aims = (target: Element | null, box: HTMLElement) =>
 const held = new Map<Element, [name: string, own: string | null][]>()
 function hold(box: HTMLElement) {
   if (held.has(box)) return
-  const silent = { inputmode: 'none', virtualkeyboardpolicy: 'manual' }
+  // The box still takes what it took before: others ask for its own mode.
+  const silent = { inputmode: 'none', virtualkeyboardpolicy: 'manual', 'data-own-inputmode': box.getAttribute('inputmode') ?? '' }
   held.set(
     box,
     Object.keys(silent).map(name => [name, box.getAttribute(name)]),

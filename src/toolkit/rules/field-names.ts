@@ -69,5 +69,7 @@ export function isGstinBox(box: BoxWithNames) {
 
 export const panBoxes = '#org_pan, #cus_pan, #q_cus_pan, #modal_cus_pan, #cm_pan, input[data-pan-guard]'
 
+/** The selector for boxes that take a number. After a touch, a box may have its own `inputmode` in `data-own-inputmode`: see `touch-keyboard.ts`. */
+export const decimalBoxes = ':is([inputmode=decimal], [data-own-inputmode=decimal])'
 /** The selector for amount boxes, without the cells of a bill: those ignore what is no amount. */
-export const amountBoxes = 'input.amount[inputmode=decimal]'
+export const amountBoxes = `input.amount${decimalBoxes}`

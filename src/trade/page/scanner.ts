@@ -4,12 +4,13 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { decimalBoxes } from '../../toolkit/rules/field-names.ts'
 import { type Burst, isOver, isScan, noBurst, quietAfter, withCharacter } from '../rules/scan.ts'
 
 /** Boxes for words, such as the buyer's name or a note. What is scanned there is for the bill if goods have that code. */
-const takesWords = 'input:not([type], [inputmode=decimal], .modal *)'
+const takesWords = `input:not([type], ${decimalBoxes}, .modal *)`
 /** Where scanned codes are taken, beside the search box. In a quantity, a price or a date a code would become one, and on a button its Enter would press it. */
-const takesCodes = `[inputmode=decimal], [type=date], :not(input:not([type=checkbox]), textarea, [contenteditable]), ${takesWords}`
+const takesCodes = `${decimalBoxes}, [type=date], :not(input:not([type=checkbox]), textarea, [contenteditable]), ${takesWords}`
 /** Boxes for words and amounts, where a quick hand types as much as a short code has. */
 const isTypedInto = 'input:not([type=checkbox], [type=date], [type=search])'
 /** True when a burst in one of these places came from a scanner. No amount is as long as a code; a date is, but nobody types one at a scanner's pace. */
