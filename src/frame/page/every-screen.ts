@@ -14,7 +14,7 @@ import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installListFilter } from '../../toolkit/page/list-filter.ts'
 import { isMac } from '../../toolkit/page/mac.ts'
-import { installModals } from '../../toolkit/page/modals.ts'
+import { installModals, installRecovery } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { installRememberedValues } from '../../toolkit/page/remembered-values.ts'
 import { installReturnTrip } from '../../toolkit/page/return-trip.ts'
@@ -122,6 +122,7 @@ const installers: Installer[] = [
   ['touch keyboard', installTouchKeyboard],
   ['date range', installDateRange],
   ['date picker', installDatePicker], // gets keys before the date range, which checks whole years
+  ['dimmed pages', installRecovery],
   ['keys', installKeys],
   ['warnings', () => publish({ nivraWarn: warn })],
   ['watch', installWatch],

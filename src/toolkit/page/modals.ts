@@ -34,14 +34,16 @@ async function recover() {
   setTimeout(undim, 400)
 }
 
+/** Lets Esc free a page that is still dimmed after a pop-up has vanished. Call this before `installKeys`: a key that is used there goes no further. */
+export const installRecovery = () => addEventListener('keydown', ({ key }) => void (key === 'Escape' && setTimeout(recover, 400)), true)
+
 /** Makes `topModal` and `isOpen` work: from now on they know which pop-ups are open. */
 export function installModals() {
   publish({ isModalBusy })
   addEventListener(
     'keydown',
-    ({ key }) => {
+    () => {
       onTop = topModal()
-      if (key === 'Escape') setTimeout(recover, 400)
     },
     true,
   )

@@ -171,6 +171,12 @@ test('in a pop-up the list of choices lies on top, and Esc closes first the list
 
   await press(page, 'Alt+C')
   await page.waitForSelector('#party.show')
+  await page.$eval('#party', modal => (modal as HTMLElement).style.setProperty('display', 'none')) // open, but nobody sees it
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => !document.querySelector('.modal-backdrop') && !document.body.classList.contains('modal-open'))
+
+  await press(page, 'Alt+C')
+  await page.waitForSelector('#party.show')
   await page.evaluate(() => document.querySelector('#party')!.remove()) // its shade would keep every click from the page
   await page.keyboard.press('Escape')
   await page.waitForFunction(() => !document.querySelector('.modal-backdrop') && !document.body.classList.contains('modal-open'))
