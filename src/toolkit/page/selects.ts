@@ -40,7 +40,7 @@ const optionFor = (select: HTMLSelectElement, value: string) => [...select.optio
 function isChoice(option: HTMLOptionElement, keepBlank: string | undefined) {
   if (option.disabled || option.value !== '') return !option.disabled
   if (keepBlank) return keepBlank === 'true'
-  return /^\W*(all|any|none)\b/i.test(label(option)) || (/^[—–]/.test(label(option)) && !/^[—–\s]*(select|choose|pick)/i.test(label(option)))
+  return /^\W*(all|any|none)\b/i.test(label(option)) || (/^[—–]/.test(label(option)) && !/^[—–\s]*(select|choose|pick)\b/i.test(label(option)))
 }
 
 /** The text of an option in the list, where it can differ from that in the closed box. */
