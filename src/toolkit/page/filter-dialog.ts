@@ -489,5 +489,5 @@ const keys: KeyRow[] = [
     act: ({ altKey, key }: KeyboardEvent) => (inside() ? (altKey && key !== 'Alt' ? undefined : toFocus) : back()),
     keeps: /./,
   },
-  ...Object.entries(acts).map(([key, act]): KeyRow => ({ key, layer: 'filter', act: () => void (inside() || key === 'Escape' ? act() : back()) })),
+  ...Object.entries(acts).map(([key, act]): KeyRow => ({ key, layer: 'filter', act: () => void (inside() || /Escape|F12/.test(key) ? act() : back()) })),
 ]
