@@ -248,6 +248,7 @@ const listOf = (into: HTMLElement, tools: HTMLElement, shown: Shown) => {
         name: 'when',
         head: '',
         value: () => '',
+        words: ({ hol_date }) => whenIs(hol_date, now()),
         show: ({ hol_date }) => (hol_date === now() ? pill('Today', 'good') : html`<span class="muted">${whenIs(hol_date, now())}</span>`),
       },
     ],

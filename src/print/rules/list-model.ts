@@ -65,7 +65,7 @@ export function listModel<Row>({
   notes,
 }: ListToExport<Row>): TableModel {
   const state: Column<Row> = { name: 'off', head: 'Status', value: row => off(row) || '' }
-  const shown = [...columns.filter(({ head, tax }) => head && !(hidesTax && tax)), ...(recordsOf(found).some(off) ? [state] : [])]
+  const shown = [...columns.filter(({ head, words, tax }) => (head || words) && !(hidesTax && tax)), ...(recordsOf(found).some(off) ? [state] : [])]
   const longest = shown.map(({ head }) => head.length)
   /** How many columns are before those in `shown`: "#", or none. */
   const before = isNumbered ? 1 : 0

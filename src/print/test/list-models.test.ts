@@ -105,6 +105,16 @@ test('a list’s file leaves out the columns of taxes while the page hides them'
   ])
 })
 
+test('a column without a heading is in the file when it has words, and not when it has only boxes or icons', () => {
+  const bare: Column<Bill>[] = [
+    { name: 'tick', head: '', value: () => '', show: () => html`<input type="checkbox">` },
+    { name: 'when', head: '', value: () => '', words: () => 'Today' },
+  ]
+  expect(lines(listModel({ title: 'Bills', columns: [...bare, columns[2]!], found: bills, sums: {}, about: [], isFiltered: false }))[0]).toBe(
+    '1 | Today | 1,500.00',
+  )
+})
+
 test('a list without the column “#” has none in its file', () => {
   const list = { title: 'Bills', isNumbered: false, found: bills, about: [], isFiltered: false, notes: () => [['Note', 'Gate']] as const }
   expect(lines(listModel({ ...list, columns, sums: { sum: 1520.5 } })).slice(-3)).toEqual([
