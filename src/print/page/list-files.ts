@@ -9,9 +9,11 @@ import {
   filteredLists,
   filterReady,
   filterText,
+  hasList,
   isFree,
   latestFiltered,
   meantList,
+  openFilter,
   shownLists,
   sumsOf,
   tellFilter,
@@ -41,7 +43,8 @@ const savedInHr: Partial<Record<Way, string>> = { xlsx: 'Exported to Excel', pdf
 function sumsFor(list: AnyList) {
   const sums = list.sums()
   if (!isFiltered(list) || Object.keys(sums).length > 0 || list.found().length > list.count()) return sums
-  return Object.fromEntries(sumsOf(list).flatMap(({ name, sum }) => (sum === 0 ? [] : [[name, sum]])))
+  const shown = sumsOf(list)
+  return shown.some(({ sum }) => sum !== 0) ? Object.fromEntries(shown.map(({ name, sum }) => [name, sum])) : {}
 }
 
 /** Returns the days in the first two date boxes beside a list, for the head of its file: "01 Dec 2026 to 31 Dec 2026". */
@@ -230,11 +233,12 @@ export function installListFiles() {
   }
   publish({
     TallyFilter: {
-      open: () => void pressKey('Ctrl+F'),
+      open: () => void (hasList() ? openFilter('basic') : pressKey('Ctrl+F')), // the key may first lead to a search box
       isActive: () => allFiltered().length > 0,
       exportFiltered: (format: string) => exportFiltered(wayOf(format)),
-      exportTable: (format: string) => exportOne(isFree() ? meantList() : undefined, wayOf(format)),
-      exportThis: (table: Element, format: string, { share = false } = {}) => exportOne(listAround(table), share ? 'share' : wayOf(format)),
+      exportTable: (format: string) => exportOne(isFree() ? (arrangedList() ?? meantList()) : undefined, wayOf(format)),
+      exportThis: (table: Element, format: string, { share = false } = {}) =>
+        exportOne(isFree() ? listAround(table) : undefined, share ? 'share' : wayOf(format)),
       tables: () => shownLists().map(({ body }) => body.closest('table')!),
       /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */
       pagerOf: () => null,
