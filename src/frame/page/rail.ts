@@ -6,8 +6,8 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
-const row = ({ key, face = shownKey(key).toUpperCase(), label, icon, says, about = says }: KeyRow) =>
-  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${about && html` title="${about}"`}><span>${icon && html`<i class="bi ${icon}"></i> `}${label}</span><b>${face}</b></button>`
+const row = ({ key, face = shownKey(key).toUpperCase(), label, icon, says, about = says, group }: KeyRow) =>
+  html`<button type="button" class="sc-row" tabindex="-1" data-key="${key}"${group === 'List filter' && html` data-tf-sc`}${about && html` title="${about}"`}><span>${icon && html`<i class="bi ${icon}"></i> `}${label}</span><b>${face}</b></button>`
 
 function moving() {
   const popup = topModal()
