@@ -94,10 +94,7 @@ function startedFrom(batch: Batch, product: Product, typed: ProductBoxes): Produ
     disc_ret,
     disc_dis,
     disc_wh,
-    loose_stat,
-    sales_uom_id,
-    loose_count,
-    lock_sales_uom: sellsByUnit(product),
+    ...(loose_stat !== undefined && { loose_stat, sales_uom_id, loose_count, lock_sales_uom: sellsByUnit(product) }), // add-ons may leave them out
   }
 }
 
@@ -219,6 +216,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   /** Fills the form from a similar product's batch, all but barcode, batch number and expiry. `isFree`: the selling price becomes 0. */
   function startFrom(batch: Batch, product: Product, isFree = false) {
     form.put(startedFrom(batch, product, form.collect()))
+    if (!product.prod_name) nameBoxes.compose()
     nameBoxes.require()
     batchBoxes.settlePrices(batch, true)
     if (isFree) form.box('prod_price').value = '0'

@@ -65,4 +65,13 @@ test('a chosen batch fills the form of a new product, all but its barcode', asyn
     ['prod_name', 'cost_price', 'prod_price', 'mrp', 'disc_dis'].map(id => document.querySelector<HTMLInputElement>(`#q_${id}`)!.value),
   )
   expect(filled).toEqual(['Tata Salt 1 kg', '', '0', '90', ''])
+  // What they leave out stays, and the name follows the boxes that it is made of.
+  const rest = await page.evaluate(() => {
+    const box = (id: string) => document.querySelector<HTMLInputElement>(`#q_${id}`)!
+    box('is_loose').checked = true
+    const { ProductBatchAssist } = window as unknown as { ProductBatchAssist: { fillQuickFormFromBatch(batch: object, product: object): void } }
+    ProductBatchAssist.fillQuickFormFromBatch({}, { variant: '2 kg' })
+    return [box('prod_name').value, box('is_loose').checked]
+  })
+  expect(rest).toEqual(['Tata Salt & Sugar Toor 2 kg', true])
 })
