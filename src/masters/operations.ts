@@ -163,6 +163,9 @@ export interface Batch extends BatchPrices {
   create_date: string
 }
 
+/** A batch as servers list it. `cp` and `mrp` are null when they were never entered. */
+export type ListedBatch = Omit<Batch, 'cp' | 'mrp'> & Record<'cp' | 'mrp', number | null>
+
 /** A batch to be saved. `batch_id`: the saved batch that is corrected; missing for a new one. */
 export type BatchToSave = Omit<Batch, 'id' | 'create_date' | 'barcode_type' | 'batch_no' | 'expire'> & {
   barcode_type: BarcodeType
@@ -447,7 +450,7 @@ export const masters = {
   keepRate: local<void, Pick<Product, 'id' | 'tax_id' | 'cgst' | 'sgst'>>('aside', undefined),
   getAllProducts: read<Pick<Product, 'id' | 'prod_name'>[]>('getAllProducts_desk', { otherwise: [] }),
   /** A product's batches, newest first: the first is the current one. */
-  getProductBatches: read<Batch[], number, { data: (Batch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', {
+  getProductBatches: read<ListedBatch[], number, { data: (ListedBatch & Required<Pick<Batch, 'barcode_type' | 'prod_code'>>)[] }>('getProductBatches_desk', {
     send: byProduct,
     otherwise: [],
   }),

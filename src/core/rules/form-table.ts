@@ -3781,7 +3781,7 @@ export const records: Record<string, string> = {
   'getPrintInvoiceMeta.data.user': 'f_name text, l_name text',
   'getProdTaxNames()': 'prod_ids [number]',
   'getProductBatches_desk.asked': 'prod_id number',
-  'getProductBatches_desk.data': 'id number, prod_id number, barcode text, barcode_type text, batch_no text, expire day, prod_code text, create_date text, cp number, prod_price number, mrp number, disc_ret number, disc_dis number, disc_wh number, ret_sel_price number?, dis_sel_price number?, wh_sel_price number?',
+  'getProductBatches_desk.data': 'prod_price number, disc_ret number, disc_dis number, disc_wh number, ret_sel_price number?, dis_sel_price number?, wh_sel_price number?, id number, prod_id number, barcode text, barcode_type text, batch_no text, expire day, prod_code text, create_date text, cp number?, mrp number?',
   'getProductByBarcode.asked': 'barcode text',
   'getProductByBarcode.data': 'id number, prod_name text',
   'getProductionEntriesByProduct.asked': 'prod_id number',

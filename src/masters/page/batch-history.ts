@@ -13,6 +13,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Batch, Product } from '../operations.ts'
+import { pricedBatch } from '../rules/batch-rows.ts'
 import type { Rate } from '../rules/prices.ts'
 import type { ProductFacts } from '../rules/product.ts'
 import type { BatchBoxes } from '../rules/product-record.ts'
@@ -104,7 +105,7 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
     note.textContent = `Goods with the barcode ${scanned?.barcode} keep their old price when they are scanned. To change it, edit their batch below.`
   }
 
-  const load = ({ id }: Product) => list.read(must('getProductBatches', id))
+  const load = ({ id }: Product) => list.read(must('getProductBatches', id).then(batches => batches.map(pricedBatch)))
 
   /** Opens the form for a saved batch; without one for a new batch, which starts from the prices of the current one. Asks before typed texts are lost. */
   async function openForm(batch?: Batch) {

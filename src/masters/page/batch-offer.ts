@@ -2,10 +2,10 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { offerFor } from '../../toolkit/page/remembered-values.ts'
 import { type Identity, identity } from '../../toolkit/rules/used-values.ts'
-import type { Batch, Product } from '../operations.ts'
-import { batchHead, batchLine, batchRows } from '../rules/batch-rows.ts'
+import type { Batch, ListedBatch, Product } from '../operations.ts'
+import { batchHead, batchLine, batchRows, pricedBatch } from '../rules/batch-rows.ts'
 
-const known = new Map<number, Batch[]>()
+const known = new Map<number, ListedBatch[]>()
 const underWay = new Map<number, Promise<void>>()
 
 /** Forgets the batches that this page has read. Call this when batches have changed. `product`: forgets only the batches of the product with this id. */
@@ -62,7 +62,7 @@ export function offerBatches({ box, products, isNew, take }: BatchOffer) {
                 value,
                 key: rows[at - 1]?.value === value ? of.batch.id : undefined,
                 line: () => batchLine(value, field, of),
-                take: () => take(of.batch, of.product),
+                take: () => take(pricedBatch(of.batch), of.product),
               }
             : { value },
         ),

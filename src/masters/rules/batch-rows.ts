@@ -2,7 +2,7 @@
 import { looksLikeDay, shownDay } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { comparable, type Described, identity } from '../../toolkit/rules/used-values.ts'
-import type { Batch, Product } from '../operations.ts'
+import type { Batch, ListedBatch, Product } from '../operations.ts'
 import { isService } from './product.ts'
 
 export type BatchField = 'model_name' | 'variant'
@@ -11,7 +11,7 @@ export type BatchField = 'model_name' | 'variant'
 export interface BatchRow {
   value: string
   /** Missing when no batch of this model or variant is known: then the row only offers the value. */
-  of?: { product: Product; batch: Batch }
+  of?: { product: Product; batch: ListedBatch }
 }
 
 const mostRows = 250
@@ -32,7 +32,7 @@ export function batchRows(
   field: BatchField,
   filled: Described,
   products: readonly Product[],
-  batchesOf: (product: number) => readonly Batch[] | undefined,
+  batchesOf: (product: number) => readonly ListedBatch[] | undefined,
 ) {
   const byValue = new Map<string, Product[]>(values.map(value => [comparable(value), []]))
   for (const product of alike(products, field, filled)) byValue.get(comparable(product[field]))?.push(product)
@@ -48,9 +48,12 @@ export function batchRows(
   return { rows: rows.slice(0, mostRows), waiting }
 }
 
+/** Returns a batch as forms take it: a price that was never entered is 0. */
+export const pricedBatch = (batch: ListedBatch): Batch => ({ ...batch, cp: batch.cp ?? 0, mrp: batch.mrp ?? 0 })
+
 const prices = { MRP: 'mrp', CP: 'cp', RP: 'ret_sel_price', WP: 'wh_sel_price', DP: 'dis_sel_price' } as const
-/** Returns whole rupees. A price that was never entered arrives as 0 or null, and shows as "-". */
-const rupees = (price: number | null) => (price ? Math.round(price) : '-')
+/** Returns whole rupees; "-" for a price that was never entered. */
+const rupees = (price: number | null) => (price === null ? '-' : Math.round(price))
 
 /** Returns the headings above the offered rows: model or variant, and the prices. */
 export const batchHead = (field: BatchField) =>

@@ -1,7 +1,7 @@
 // A new product can start from the batch of a similar one.
 import { expect, test } from 'vitest'
 import { openTill } from '../../billing/test/till.ts'
-import type { Batch, Product } from '../operations.ts'
+import type { Batch, ListedBatch, Product } from '../operations.ts'
 import { batchLine, batchRows } from '../rules/batch-rows.ts'
 
 const product = (id: number, model_name: string, variant: string, ledg_stat = 0) =>
@@ -21,9 +21,9 @@ test.each([
   expect(found.waiting).toEqual(waiting)
 })
 
-test('of an offered batch, a price that was never entered shows as "-", not as 0', () => {
-  const batch = { mrp: 0, cp: 19.6, ret_sel_price: 0, wh_sel_price: 0, dis_sel_price: 0 } as Batch
-  expect(batchLine('Sona', 'model_name', { product: products[0]!, batch }).text).toContain('<span>-</span><span>20</span><span>-</span>')
+test('of an offered batch, a price that was never entered shows as "-", and one of 0 as 0', () => {
+  const batch = { mrp: null, cp: 19.6, ret_sel_price: 0, wh_sel_price: null, dis_sel_price: 0 } as ListedBatch
+  expect(batchLine('Sona', 'model_name', { product: products[0]!, batch }).text).toContain(['-', 20, 0, '-', 0].map(price => `<span>${price}</span>`).join(''))
 })
 
 test('a chosen batch fills the form of a new product, all but its barcode', async () => {
