@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { offerFor } from '../../toolkit/page/remembered-values.ts'
 import { type Identity, identity } from '../../toolkit/rules/used-values.ts'
 import type { Batch, ListedBatch, Product } from '../operations.ts'
-import { batchHead, batchLine, batchRows, pricedBatch } from '../rules/batch-rows.ts'
+import { batchHead, batchLine, batchRows, plainLine, pricedBatch } from '../rules/batch-rows.ts'
 
 const known = new Map<number, ListedBatch[]>()
 const underWay = new Map<number, Promise<void>>()
@@ -64,7 +64,7 @@ export function offerBatches({ box, products, isNew, take }: BatchOffer) {
                 line: () => batchLine(value, field, of),
                 take: () => take(pricedBatch(of.batch), of.product),
               }
-            : { value },
+            : { value, line: () => plainLine(value) },
         ),
         head: rows.some(({ of }) => of) ? batchHead(field) : undefined,
         more: waiting.length > 0 ? readSome(waiting) : undefined,

@@ -59,6 +59,9 @@ const rupees = (price: number | null) => (price === null ? '-' : Math.round(pric
 export const batchHead = (field: BatchField) =>
   html`<div class="batch-row"><span>${field === 'model_name' ? 'Model' : 'Variant'}</span>${Object.keys(prices).map(head => html`<span>${head}</span>`)}</div>`
 
+/** Returns an offered row without a batch. It is as wide as the others, so that the list doesn't jump when batches come. */
+export const plainLine = (value: string) => html`<div class="batch-row"><span class="whole">${value}</span></div>`
+
 /** Returns an offered row: the value, what tells the batch apart, and its prices in whole rupees. */
 export function batchLine(value: string, field: BatchField, { product, batch }: NonNullable<BatchRow['of']>) {
   const { barcode, batch_no, expire } = batch
