@@ -91,8 +91,9 @@ function takeOver(box: HTMLInputElement) {
   if (box.type === 'number') {
     box.setAttribute('data-inr-num', '')
     box.setAttribute('type', 'text')
-    if (!box.hasAttribute('inputmode')) {
-      box.inputMode = 'decimal'
+    const mode = box.hasAttribute('data-own-inputmode') ? 'data-own-inputmode' : 'inputmode' // after a touch the box may have the cursor already
+    if (!box.getAttribute(mode)) {
+      box.setAttribute(mode, 'decimal')
       keyboardAdded.add(box)
     }
   } else if (box.hasAttribute('data-inr-amt')) onlyAmounts.add(box)

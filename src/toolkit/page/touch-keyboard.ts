@@ -49,7 +49,9 @@ function hold(box: HTMLElement) {
   for (const [name, value] of Object.entries(silent)) box.setAttribute(name, value)
 }
 function release(box: Element) {
+  const mode = box.getAttribute('data-own-inputmode') // an amount box may have got its own meanwhile
   for (const [name, own] of held.get(box) ?? []) own === null ? box.removeAttribute(name) : box.setAttribute(name, own)
+  if (mode) box.setAttribute('inputmode', mode)
   held.delete(box)
   box.classList.remove('caretless')
 }

@@ -34,4 +34,11 @@ test('after a touch only the tapped box opens the keyboard on the screen', async
   await page.tap('#date')
   expect(await state()).toEqual([false, 'decimal', false])
   expect(await page.$eval('#date', box => box.hasAttribute('inputmode'))).toBe(false)
+
+  await page.evaluate(() => {
+    document.querySelector('#side')!.insertAdjacentHTML('afterend', '<input type="number" id="copies">')
+    document.querySelector<HTMLInputElement>('#copies')!.focus()
+  })
+  await page.tap('#copies') // right after another box
+  expect(await page.$eval('#copies', box => box.getAttribute('inputmode'))).toBe('decimal')
 })
