@@ -2,6 +2,7 @@
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
+import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -125,6 +126,7 @@ export const godownPane: Pane = {
   begin() {
     godowns = godownCards()
     the('#addGodownBtn').addEventListener('click', () => godowns.add().form.focus())
+    focusFlow('#godownContainer', [{ at: 'input', Enter: along('input, [data-save-card]') }])
     addKeys([
       { key: 'Alt+S', act: { seek: () => document.activeElement?.closest('.record-card')?.querySelector<HTMLElement>('[data-save-card]') ?? undefined } },
     ])
