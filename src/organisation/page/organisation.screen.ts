@@ -56,6 +56,12 @@ function showHint() {
   for (const button of document.querySelectorAll('[data-edit-only]')) button.addEventListener('click', () => void guardEditDelete(editOnly))
 }
 
+/** Opens the form itself, whichever tab beside it was open, with the cursor in its first box. */
+function openDetails() {
+  tabs?.open()
+  form.focus()
+}
+
 /** Makes the hint and the other tabs follow the organisation in the form. */
 function follow() {
   showHint()
@@ -94,7 +100,7 @@ const page = recordPage<WholeOrganisation>({
     deleted: 'Organisation removed',
     titles: { delete: 'Delete?', notSaved: 'Error', notDeleted: 'Error' },
   },
-  form: { ...form, markup: html`<p class="muted" id="formHint"></p>${form.markup}` },
+  form: { ...form, markup: html`<p class="muted" id="formHint"></p>${form.markup}`, begun: openDetails },
   lists: [{ tab: 'Organisations', pane: 'organisationList', search: 'organisationSearch', body: 'organisationTableBody' }],
   list: {
     columns: [
@@ -134,7 +140,8 @@ const page = recordPage<WholeOrganisation>({
   remove: async ({ id }) => (await trueOrWhy(must('deleteOrg', id!))) || 'The organisation could not be deleted',
   filled(org) {
     editing = org
-    tabs?.open()
+    if (org) openDetails()
+    else tabs?.open()
     follow()
   },
 })
@@ -152,5 +159,12 @@ addKeys([
     when: () => shown('#createOrganisation') && !document.activeElement?.matches('input, select, textarea, [role=tab]'),
     act: page.openList,
   },
-  { key: 'ArrowLeft', when: () => shown('#organisationList') && document.activeElement === document.body, act: page.openForm },
+  {
+    key: 'ArrowLeft',
+    when: () => shown('#organisationList') && document.activeElement === document.body,
+    act() {
+      page.openForm()
+      openDetails()
+    },
+  },
 ])

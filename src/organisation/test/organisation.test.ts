@@ -152,6 +152,15 @@ test('a GSTIN decides the state also when the list of states can’t be read', a
   expect(await page.evaluate('OrgState.get()')).toBe(33)
 })
 
+test('← leads from the list into the form, also when another tab beside it was open', async () => {
+  const { page } = await edited()
+  await page.click('[data-part=godowns]')
+  await page.click('[data-pane=organisationList]')
+  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.keyboard.press('ArrowLeft')
+  await page.waitForSelector('#org_name:focus')
+})
+
 test('godowns and their users are saved at once; schools have neither godowns nor logins for e-way bills', async () => {
   const { page, cloud } = await edited()
   await page.click('[data-part=godowns]')
