@@ -102,7 +102,7 @@ export const core = {
   getMenuAccess: cached<MenuAccessRow[]>('getMenuAccess', { done: both, otherwise: [] }),
   /** The year in which entries may be dated. */
   getActiveFy: cached<FinancialYear | null, void, { data: FinancialYear | null }>('getActiveFy_desk', {
-    answer: ({ data }) => yearsIn(data)[0] ?? null,
+    answer: ({ data }) => yearsIn(data).find(({ from_dt }) => from_dt) ?? null, // some servers send an empty text or record for none
     otherwise: null,
   }),
   /** The same as a list, for the statements. */
