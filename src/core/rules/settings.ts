@@ -243,7 +243,8 @@ export type Settings = { readonly [Name in SettingName]: (typeof rows)[Name]['ki
 
 /** Returns a setting's value from the company's record, or the setting's default. The record may have a number under an older name, and 0 for none. */
 export function heldOf(record: Partial<Record<string, string>> | null | undefined, name: SettingName) {
-  const { alsoAs, start = '' } = settings[name]
+  const { kind, alsoAs, start = '' } = settings[name]
+  if (kind === 'switch' && start) return record?.[name] === '0' ? '0' : start // on until somebody switches it off
   return (alsoAs ? [record?.[name], record?.[alsoAs]].find(Number) : record?.[name]) || start
 }
 

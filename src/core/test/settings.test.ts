@@ -7,6 +7,7 @@ test('only "1" switches on; what nobody chose has its usual value', () => {
   })
   expect([stock_check_enabled, mrp_enabled, free_qty_enabled, template_id, whatsapp_rtf]).toEqual([true, false, false, '1', ''])
   expect(settingsOf({ data: null }).template_id).toBe('1')
+  expect([undefined, 'yes', '0'].map(value => settingsOf({ data: { events_greetings_enabled: value } }).events_greetings_enabled)).toEqual([true, true, false])
 })
 
 test('nine settings are saved under names of their own', () => {
