@@ -279,7 +279,7 @@ export const organisation = {
     ...managed<People>(),
     done: reply => reply.success === true && lists({ users: [], types: [] }).done({ ...reply, status: 200 }),
   }),
-  orgUsersCreate: write<Accepted, UserToSave>('orgUsersCreate_desk', withType),
+  orgUsersCreate: write<Managed, UserToSave, { id?: number }>('orgUsersCreate_desk', { ...withType, ...managedWrite() }),
   /** Changes a user. An empty password keeps the old one. */
   orgUsersUpdate: write<Accepted, UserToSave & { target_user_id: number }>('orgUsersUpdate_desk', withType),
   orgUserMapType: write<Accepted, { target_user_id: number; new_user_type: number }>('orgUserMapType_desk', withType),

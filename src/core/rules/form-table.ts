@@ -706,7 +706,7 @@ export const replies: Record<string, string> = {
   orgUserMapType_desk: '',
   orgUserTypeCreate_desk: 'id number',
   orgUserTypeDelete_desk: '',
-  orgUsersCreate_desk: '',
+  orgUsersCreate_desk: 'id? number',
   orgUsersList_desk: 'data People',
   orgUsersUpdate_desk: '',
   owner_accessPermGet: 'data PermissionSet',
