@@ -138,14 +138,22 @@ export interface HomeThemes {
   themes: { id: string; name: string; url: string }[]
 }
 type ThemesChanged = HomeThemes & { success: boolean; error?: string }
+/** `added`: how many pictures are new. `skipped`: the names of refused files, which the page itself sorts out. `canceled`: no picture was chosen. */
+type ThemesAdded = ThemesChanged & { added: number; skipped: string[]; canceled?: true }
 const noThemes: HomeThemes = { selected: 'default', selectedUrl: '', selectedTone: null, applyAll: false, themes: [] }
 const unchanged = (error: string): ThemesChanged => ({ ...noThemes, success: false, error })
 
 /** Backgrounds are kept on this PC and never sent to a server. */
 export const themes = {
   'home-theme:get': local<HomeThemes>('read', noThemes),
+  /** The same, for add-ons that wait for it in the page's head. */
+  'home-theme:get-sync': local<HomeThemes>('read', noThemes),
   /** Keeps a picture, given as a data URL with the extension of its file. It is shown only after it is selected. */
-  'home-theme:add': local<ThemesChanged, { picture: string; extension: string; tones: Tones | null }>('aside', unchanged),
+  'home-theme:add': local<ThemesAdded, { picture: string; extension: string; tones: Tones | null }>('aside', (error: string) => ({
+    ...unchanged(error),
+    added: 0,
+    skipped: [],
+  })),
   'home-theme:select': local<ThemesChanged, string>('aside', unchanged),
   'home-theme:delete': local<ThemesChanged, string>('aside', unchanged),
   /** Only true, 1 and "1" switch it on. As a boolean, any other text would, too. */

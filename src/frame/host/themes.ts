@@ -5,7 +5,6 @@ import type { Host } from '../../core/host/host.ts'
 import { jsonFile } from '../../core/host/json-file.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import type { Tones } from '../../toolkit/rules/notices.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { HomeThemes, themes } from '../operations.ts'
 
 interface Kept {
@@ -55,16 +54,19 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
 
   const work: WorkOf<typeof themes> = {
     'home-theme:get': () => known(),
+    'home-theme:get-sync': () => known(),
     'home-theme:add'({ picture, extension, tones }) {
+      const none = { success: false, added: 0, skipped: [], ...known() }
+      if (!picture) return { ...none, canceled: true }
       const [, bytes] = /^data:[^,]*;base64,(.+)$/s.exec(picture) ?? []
-      if (!bytes || !/^[a-z]{3,4}$/.test(extension)) throw new Refusal('This is no picture')
+      if (!bytes || !/^[a-z]{3,4}$/.test(extension)) return { ...none, error: 'This is no picture' }
       const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
       const name = `${id}.${extension}`
       pictures.add(name, Buffer.from(bytes, 'base64'))
       const kept = read()
       kept.themes.push({ id, file: name, tones: tones && Object.values(tones).every(isTone) ? tones : null })
       file.write(kept)
-      return { success: true, ...known(kept) }
+      return { success: true, added: 1, skipped: [], ...known(kept) }
     },
     'home-theme:select'(id) {
       const kept = read()

@@ -49,5 +49,6 @@ test('a picture is kept on this PC, a large one reduced, and shown behind Home a
   rmSync(join(folder, 'home-themes', `${id}.jpg`))
   expect((await ask('home-theme:set-apply-all', true)).answer).toMatchObject({ selected: 'default', selectedUrl: '', themes: [{ name: 'Theme 1' }] })
   await page.waitForFunction(() => document.documentElement.className === '')
+  expect((await ask('home-theme:add', null)).answer).toMatchObject({ success: false, canceled: true, themes: [{ name: 'Theme 1' }] })
   expect((await ask('home-theme:set-apply-all', null)).answer).toMatchObject({ success: true, applyAll: false })
 })
