@@ -104,7 +104,10 @@ function placed(part: HTMLElement, known: HomeThemes) {
   picker.addEventListener('change', async () => {
     const files = [...picker.files!]
     picker.value = '' // so that the same file can be chosen again
-    if (files.length > 0) await add(files)
+    if (files.length === 0) return
+    const button = the<HTMLButtonElement>('[data-add]', part)
+    button.disabled = true
+    await add(files).finally(() => (button.disabled = false))
   })
 }
 
