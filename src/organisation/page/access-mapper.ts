@@ -69,14 +69,14 @@ const discard = () =>
     startsOnNo: true,
   })
 
-/** Returns the server's answer. A call that fails counts as refused, and so does an answer that lacks one of its lists. */
-async function answerOf(call: Promise<Managed<PermissionSet>>): Promise<Managed<PermissionSet>> {
+/** Returns the answer of a call. A call that throws counts as refused, and so does an answer that lacks one of its lists. */
+async function answerOf(call: () => Promise<Managed<PermissionSet>>): Promise<Managed<PermissionSet>> {
   try {
-    const answer = (await call) ?? { success: false, message: '' }
-    const { types, menus, widgets } = answer.data ?? {}
-    return !answer.success || [types, menus, widgets].every(Array.isArray) ? answer : { success: false, message: '' }
+    const { success = false, message = '', data } = (await call()) ?? {}
+    if (!success) return { success, message }
+    return [data?.types, data?.menus, data?.widgets].every(Array.isArray) ? { success, message, data } : { success: false, message: '' }
   } catch (error) {
-    return { success: false, message: (error as Error).message }
+    return { success: false, message: error instanceof Error ? error.message : String(error ?? '') }
   }
 }
 
@@ -118,7 +118,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   async function load(type?: number) {
     settle({ busy: true, dirty: false })
     content.textContent = 'Loading…'
-    const { data, message } = await answerOf(loadPerm(type))
+    const { data, message } = await answerOf(() => loadPerm(type))
     if (data) show(data)
     else content.textContent = message || 'Could not load permissions'
     settle({ busy: false })
@@ -132,7 +132,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     saveButton.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Saving…'
     const { data, message } = await ui.busy('Saving…', tell => {
       tell('Please wait')
-      return answerOf(savePerm(request))
+      return answerOf(() => savePerm(request))
     })
     saveButton.innerHTML = saveLabel.text
     if (!data) {
@@ -141,7 +141,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     }
     show(data)
     settle({ busy: false, dirty: false }, 'Saved ✔', 'good')
-    const name = data.types.find(({ id }) => id === data.target_type)?.name ?? 'this user type'
+    const name = data.types.find(({ id }) => id === data.target_type)?.name || 'this user type'
     ui.toast('Saved successfully', 'success', `Permissions updated for ${name}.`, 1500)
   }
 

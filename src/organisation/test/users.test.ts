@@ -171,4 +171,15 @@ test('the pop-up changes what a user type sees, but a manager can’t hide Organ
   await page.keyboard.press('Escape')
   await answer(page, 'Discard changes?', 'y')
   await page.waitForSelector('.access', { hidden: true })
+
+  // An add-on's own call may throw: the pop-up tells why, and closes.
+  await page.evaluate(() => {
+    const loadPerm = () => {
+      throw new Error('No rights to read')
+    }
+    void (window as unknown as { AccessMapper: { open(options: object): Promise<void> } }).AccessMapper.open({ loadPerm })
+  })
+  await page.waitForSelector('.access ::-p-text(No rights to read)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('.access', { hidden: true })
 })
