@@ -178,7 +178,9 @@ export const organisationForm = {
     })
     const [name, address, pin, city, pan, next] = (['org_name', 'org_addr', 'org_pin', 'org_city', 'org_pan', 'org_phone'] as const).map(boxes.box)
     fetchTaxpayer({ gstin: boxes.box('org_gst'), boxes: { name, address, pin, city, pan }, next: next!, also: fillTypes(boxes.box) })
-    for (const type of ['input', 'change']) boxes.box('org_name').form!.addEventListener(type, settle)
+    const form = boxes.box('org_name').form!
+    for (const type of ['input', 'change']) form.addEventListener(type, settle)
+    form.addEventListener('reset', () => setTimeout(settle)) // the boxes are emptied after the event
   },
   fill({ id, banks = [], ...org }: WholeOrganisation) {
     boxes.fill({
