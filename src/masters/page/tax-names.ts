@@ -20,7 +20,9 @@ const pause = 40
 const atOnce = 1000
 let timer: ReturnType<typeof setTimeout> | undefined
 
+// Other makers' add-ons pass ids and rates as numbers or texts, or leave the rate out.
 const idOf = (product: unknown) => Number.parseInt(String(product), 10) || 0
+const rateOf = (rate: unknown) => Number(rate) || 0
 
 function queue(product: unknown) {
   const id = idOf(product)
@@ -48,7 +50,8 @@ const fetchWaiting = () =>
     waiting.clear()
     for (let from = 0; from < ids.length; from += atOnce) {
       const prod_ids = ids.slice(from, from + atOnce)
-      const named = new Map((await ask('getProdTaxNames', { prod_ids })).data.map(tax => [tax.prod_id, tax]))
+      const { data } = await ask('getProdTaxNames', { prod_ids }).catch(() => ({ data: [] })) // the lines keep their rates
+      const named = new Map(data.map(tax => [tax.prod_id, tax]))
       for (const id of prod_ids) known.set(id, named.get(id) ?? null)
     }
     showNames(document.querySelectorAll<HTMLElement>('[data-tn-prod]'))
@@ -58,17 +61,20 @@ watch('[data-tn-prod]', showNames)
 
 export const taxName = {
   /** Returns what a cell shows: `usual`, its rate, which the name replaces when it arrives. */
-  html(product: unknown, rate: number, usual: Markup | string): Markup {
-    const id = idOf(product)
+  html(product: unknown, sentRate: unknown, usual: Markup | string): Markup {
+    const [id, rate] = [idOf(product), rateOf(sentRate)]
     if (id <= 0) return html`${usual}`
     queue(id)
     const name = nameAt(rate, known.get(id))
-    return html`<span data-tn-prod="${id}" data-tn-rate="${rate || 0}" ${name && html`data-tn-done="${name}"`}>${name ?? usual}</span>`
+    return html`<span data-tn-prod="${id}" data-tn-rate="${rate}" ${name && html`data-tn-done="${name}"`}>${name ?? usual}</span>`
   },
-  /** Returns the name if it has been read, otherwise `usual`. `ensure` must have read it before. */
-  text: (product: unknown, rate: number, usual: string) => html`${nameAt(rate, known.get(idOf(product))) ?? usual}`.text,
+  /** Returns the name as markup if it has been read, otherwise `usual` as it is. `ensure` must have read it before. */
+  text(product: unknown, rate: unknown, usual: string) {
+    const name = nameAt(rateOf(rate), known.get(idOf(product)))
+    return name ? html`${name}`.text : usual
+  },
   /** Reads the names for these products. */
-  ensure(products: readonly unknown[]) {
+  ensure(products: readonly unknown[] = []) {
     products.forEach(queue)
     return fetchWaiting()
   },

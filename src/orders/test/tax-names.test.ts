@@ -21,4 +21,18 @@ test('a line shows its tax by the name that the company gave it, as long as the 
     [false, true],
   ])
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(1)
+
+  // Without an answer an add-on's text stays as it is, and so does the product's rate from then on.
+  const alone = await page.evaluate(async () => {
+    const { ensure, text } = (window as unknown as { TaxName: { ensure(ids: number[]): Promise<void>; text(id: number, rate: number, usual: string): string } })
+      .TaxName
+    const { fetch } = window
+    window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))
+    await ensure([1])
+    window.fetch = fetch
+    await ensure([1])
+    return text(1, 5, '<b>5%</b>')
+  })
+  expect(alone).toBe('<b>5%</b>')
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(1)
 })
