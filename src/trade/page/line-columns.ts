@@ -113,7 +113,7 @@ export function columnsOf(bill: Bill) {
   const igst = betweenStates(bill.now)
   const rate = (line: BillingItem) => {
     if (pricing.untaxed) return html`<span class="muted">—</span>`
-    const percent = lineRate(line)
+    const percent = Number(lineRate(line).toFixed(2))
     const [name, says] = igst ? ['IGST', `IGST ${percent}%`] : ['GST', `CGST ${line.cgst}% + SGST ${line.sgst}%`]
     return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span><span class="second">${name}</span>`
   }
