@@ -365,7 +365,8 @@ function apply() {
 function toAdvanced() {
   if (kind === 'advanced') return
   readConfig()
-  const typed = kind === 'basic' ? [conditionIn(rowsNow()[0]!)].filter(({ v1, op }) => v1.trim() || valuesOf(op) === 0) : []
+  const join = dialog!.querySelector<HTMLSelectElement>('[data-does=with]')?.value === 'or' ? 'or' : 'and'
+  const typed = kind === 'basic' ? [{ ...conditionIn(rowsNow()[0]!), join } as const].filter(({ v1, op }) => v1.trim() || valuesOf(op) === 0) : []
   openFilterDialog('advanced', [...filterOf(list).conditions, ...typed])
 }
 
