@@ -77,7 +77,9 @@ export function heldRows({ here, shared }: HeldOrders, open?: string): HeldRow[]
   return [...own.filter(({ key }) => key !== open), ...others]
 }
 
-const dayAndTime = (time: Date) => `${dateTimeText(time).slice(0, 6)}, ${timeText(time)}`
+/** "08:14 pm": small letters, as Indian English has them. */
+const clockTime = (time: Date) => timeText(time).toLowerCase()
+const dayAndTime = (time: Date) => `${dateTimeText(time).slice(0, 6)}, ${clockTime(time)}`
 /** The time as a text; false when it can't be read. */
 function timeOf(at: string, written: (time: Date) => string) {
   const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
@@ -85,8 +87,8 @@ function timeOf(at: string, written: (time: Date) => string) {
 }
 
 const joined = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
-/** "3 items · 24 Dec, 08:14 PM · KOT #4, #7 · by Esha Naik" */
+/** "3 items · 24 Dec, 08:14 pm · KOT #4, #7 · by Esha Naik" */
 export const aboutRow = (row: HeldRow) =>
   joined(counted(row.lines, 'item'), timeOf(row.at, dayAndTime), row.numbers.length > 0 && `KOT ${numbered(row.numbers)}`, row.by && `by ${row.by}`)
-/** "3 items · 08:14 PM" */
-export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, timeText))
+/** "3 items · 08:14 pm" */
+export const shortAboutRow = (row: HeldRow) => joined(counted(row.lines, 'item'), timeOf(row.at, clockTime))
