@@ -49,7 +49,8 @@ const side = (name: 'debit' | 'credit', head: string): Column<Line> => ({
 })
 
 const columns: Column<Line>[] = [
-  { name: 'date', head: 'Date', kind: 'date', value: dayOf, show: ({ date }) => date },
+  // Page and file show the day as the server has written it; filters and sorting need the day itself.
+  { name: 'date', head: 'Date', kind: 'date', value: dayOf, words: ({ date }) => date },
   {
     name: 'particulars',
     head: 'Particulars',
