@@ -107,7 +107,10 @@ function placed(part: HTMLElement, known: HomeThemes) {
     if (files.length === 0) return
     const button = the<HTMLButtonElement>('[data-add]', part)
     button.disabled = true
-    await add(files).finally(() => (button.disabled = false))
+    await add(files).finally(() => {
+      button.disabled = false
+      button.focus() // a disabled button loses the cursor
+    })
   })
 }
 
