@@ -71,6 +71,7 @@ function placed(part: HTMLElement, known: HomeThemes) {
     const { success, ...themes } = await ask('home-theme:delete', id)
     if (!success) return ui.alert('Error', 'Could not remove theme', 'error')
     draw(themes)
+    the('.selected button', grid).focus()
   }
 
   const add = once(async (files: File[]) => {
