@@ -2,6 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { type ListTable, listTable } from '../../toolkit/page/list-table.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
@@ -91,6 +92,13 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
       { name: 'print', label: 'Print label', says: 'Print Barcode', when: ({ barcode }) => Boolean(barcode) && facts.gst && !facts.education, act: printLabel },
     ],
   })
+
+  /** True while the arrows are free for the batches: in both forms above them they have work of their own. */
+  const isBelowForms = () => {
+    const at = document.activeElement
+    return list.into.checkVisibility() && (at === document.body || at === the('#addBatchBtn') || list.into.contains(at))
+  }
+  listCursor(list, { active: isBelowForms, leave: () => the('#addBatchBtn').focus() })
 
   async function printLabel(batch: Batch) {
     await (await labelPrinting()).promptAndPrintBarcode({ ...batch, ...names() }, { ticksPdf: true })

@@ -227,6 +227,9 @@ test('the prices of a saved product change with a new batch, or with a corrected
   await expect.poll(async () => (await batches(name))[0], soon).toMatchObject({ barcode, barcode_type: 'auto' })
   await page.waitForSelector('#addBatchBtn:focus') // the keys go on from there
   expect(cloud.log.findLast(({ endpoint }) => endpoint === 'updateProductBatch_desk')!.request).toMatchObject({ batch: { barcode } })
+  await page.waitForSelector('#addBatchForm', { hidden: true })
+  for (const key of ['ArrowDown', 'Enter', 'Enter']) await pressKeys(page, key)
+  await page.waitForSelector('#nb_cost_price:focus')
 })
 
 test('a typed batch isn’t lost unasked to another batch or product, and one that was given up holds nobody on the page', async () => {
