@@ -47,6 +47,7 @@ export const taxes: Subsystem = {
       const value = Number(tax_val)
       if (!/^\d+$/.test(tax_val) || value > 100) return refuse('The tax value must be a whole number from 0 to 100')
       const name = (tax_name ?? '').trim() || `${value}%`
+      if (name.length > 30) return refuse("A tax's name has at most 30 characters")
       const all = await rates(db)
       const tax = all.find(tax => tax.id === Number(id))
       const namesake = all.filter(other => other !== tax && other.tax_name.trim().toLowerCase() === name.toLowerCase())
