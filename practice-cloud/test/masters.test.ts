@@ -74,6 +74,11 @@ test('no two products share a barcode or product code, and a new price makes a n
   expect(made.barcode).toBe(preview.barcode)
   expect(made.barcode).toMatch(/^[A-Z0-9]{3}-[A-Z0-9]{4}-[A-Z0-9]{4}$/)
   expect((await must('suggestProdCode_desk', { prod_name: 'apple ipad' })).data).toEqual({ enabled: true, prod_code: 'AI02' })
+  for (const [prod_name, prod_code] of [
+    ["Lay's Éclair 5 kg", 'LE5K01'],
+    ['आटा गेहूँ', 'आग01'],
+  ])
+    expect((await must('suggestProdCode_desk', { prod_name })).data.prod_code).toBe(prod_code)
 
   const other = { prod_name: 'Another', barcode_type: 'manual', barcode: made.barcode }
   expect(await ask('addProduct_desk', { product: other })).toMatchObject({ success: false, message: expect.stringContaining('already assigned') })

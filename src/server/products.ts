@@ -265,10 +265,13 @@ export const productMaster: Subsystem = {
     getNextAutoBarcode_desk: async (_request, { db }) => done({ barcode: await nextBarcode(db) }),
     checkBarcodeExists_desk: async ({ barcode, exclude_prod_id }, { db }) => done({ exists: Boolean(await holderOf(db, barcode, exclude_prod_id)) }),
     async suggestProdCode_desk({ prod_name }, { db }) {
-      const initials = ((prod_name ?? '').toUpperCase().match(/[A-Z0-9]+/g) ?? [])
-        .map(word => word[0])
-        .join('')
+      // Without accents, for É counts as E when codes are compared. "Lay's" is one word.
+      const name = (prod_name ?? '').toUpperCase().normalize('NFD')
+      const words = name.match(/[\p{L}\p{N}][\p{L}\p{M}\p{N}'’]*/gu) ?? []
+      const initials = words
         .slice(0, 4)
+        .map(word => [...word][0])
+        .join('')
       if (!initials) return done({ enabled: true, prod_code: '' })
       const codes = await db.query<{ prod_code: string }>(`SELECT prod_code FROM prod_batch WHERE prod_code LIKE ? AND del_flag = 0`, `${initials}%`)
       const given = new Set(codes.map(({ prod_code }) => prod_code.toUpperCase()))
