@@ -115,6 +115,13 @@ export function batchPart(
     code.startNew()
   }
 
+  /** Shows a saved expiry that is no day, such as "12/2026" from another program: a box for days would lose it, so it becomes one for texts. */
+  function showExpiry(expire: string) {
+    const isText = expire !== '' && box('expire').value === ''
+    box('expire').type = isText ? 'text' : 'date'
+    if (isText) box('expire').value = expire
+  }
+
   return {
     /** The boxes for batch number and expiry. */
     consignment: form.line('batch_no', 'expire'),
@@ -157,12 +164,14 @@ export function batchPart(
     settlePrices,
     /** Must follow when the boxes were filled from a saved batch: shows its prices, code and barcode. */
     showSaved(batch: Product | Batch) {
+      showExpiry(batch.expire ?? '')
       showPrices(batch)
       code.show(batch, Number('batch_id' in batch ? batch.batch_id : batch.id))
       barcode.show(barcodeType(batch), batch.barcode ?? '')
     },
     /** Must follow when the boxes were emptied, or filled with what a new batch starts from. `type`: how it gets its barcode. */
     showNew(type: BarcodeType) {
+      showExpiry('')
       settlePrices({}, true)
       startCodes(type)
     },

@@ -166,6 +166,7 @@ test('a composition dealer can enter HSN codes for e-way bills, but need not', a
 test('the prices of a saved product change with a new batch, or with a corrected one', async () => {
   const { page, cloud, books, row, batches } = await openMaster(all)
   const name = 'Tata Salt 1 kg'
+  await books.update('prod_batch', { id: (await batches(name))[0]!.id as number }, { expire: '12/2026' }) // other programs write it so
   const [before] = await batches(name)
   const [sugar] = await batches('Madhur Pure Sugar 5 kg')
   await (await (await row(name)).$('[data-action=edit]'))!.click()
