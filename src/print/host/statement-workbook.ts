@@ -103,7 +103,7 @@ function* bodyRows(sheet: Sheet): Iterable<WorkbookRow> {
   for (const { kind, cells } of sheet.rows()) {
     if (kind === 'gap') {
       const edge = (at: number) => ({ style: edged({ ...sheet, divider: 0 }, at, at + 1, {}) })
-      yield { height: 17, cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? edge(at) : undefined)) } // without height, an empty row loses its edges
+      yield { cells: columns.map((_, at) => (at === 0 || at === columns.length - 1 ? edge(at) : undefined)) }
       continue
     }
     const height = kind === 'last' || kind === 'section' ? 20 : heightOf(cells, widths)
@@ -159,16 +159,16 @@ function titleRows(sheet: Sheet): WorkbookRow[] {
     ...address.map((text, place) => line(text, place === address.length - 1 ? below : {})),
     line(title, { size: 13, bold: true }, 20),
     ...(period === undefined ? [] : [line(period)]),
-    line('', {}, 17), // without height, an empty row of a single column loses its edges
+    line(''),
   ]
 }
 
-/** Returns the rows with a line below the last one. */
+/** Returns the rows with a line below the last one. An empty row gets a height: without one it would lose its lines. */
 function* closed(rows: Iterable<WorkbookRow>): Iterable<WorkbookRow> {
   let held: WorkbookRow | undefined
   for (const row of rows) {
     if (held) yield held
-    held = row
+    held = { ...row, height: row.height ?? (row.cells.some(cell => cell?.value) ? undefined : 17) }
   }
   if (held) yield { ...held, cells: held.cells.map(cell => cell && { ...cell, style: { ...cell.style, rules: { ...cell.style?.rules, bottom: 'medium' } } }) }
 }
