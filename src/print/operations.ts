@@ -7,7 +7,7 @@ import type { ReturnCopy } from './rules/return-note.ts'
 import type { PrintSettings } from './rules/roll.ts'
 import type { JobSheetPaper, WarrantyPaper } from './rules/service-slip.ts'
 import type { Hint } from './rules/stamp.ts'
-import type { StatementModel, TableModel } from './rules/statement-model.ts'
+import type { Sent, StatementModel, TableModel } from './rules/statement-model.ts'
 import type { TableRow } from './rules/table-row.ts'
 import type { KotRequest } from './rules/ticket.ts'
 
@@ -42,7 +42,7 @@ export interface ShareReply {
 export interface StatementToExport {
   format: string
   /** A list comes without its rows when `exportRows` has sent them ahead. */
-  model: StatementModel | (Omit<TableModel, 'rows'> & { rows?: undefined })
+  model: Sent<StatementModel | (Omit<TableModel, 'rows'> & { rows?: undefined })>
   share?: boolean
 }
 export interface ExportReply extends ShareReply {

@@ -15,6 +15,9 @@ import type { Documents } from './documents.ts'
 import { write } from './files.ts'
 import { statementWorkbook } from './statement-workbook.ts'
 
+/** Add-ons may send null for what a statement doesn't have. */
+const withoutNulls = <Model>(model: Model): Model => JSON.parse(JSON.stringify(model), (_, value) => value ?? undefined)
+
 async function pageOf(model: StatementModel, stamp: string) {
   const parts: string[] = []
   for await (const { text } of unhurried(statementPage(model, stamp))) parts.push(text)
@@ -43,7 +46,8 @@ export function openStatements(documents: Documents, docStamp: DocStamp) {
       return true
     },
 
-    async exportStatement({ format, model: given, share = false }: StatementToExport, page: Page): Promise<ExportReply> {
+    async exportStatement({ format, model: sentModel, share = false }: StatementToExport, page: Page): Promise<ExportReply> {
+      const given = withoutNulls(sentModel)
       const model = given.type === 'table' && !given.rows ? { ...given, rows: sent.get(page) ?? [] } : (given as StatementModel)
       sent.delete(page)
       const extension = format === 'pdf' ? 'pdf' : 'xlsx'

@@ -102,3 +102,11 @@ export interface BookEntry {
 }
 
 export type StatementModel = TwoSidedModel | TrialModel | TableModel | BookModel
+
+type AmountName = 'inner' | 'outer' | 'leftTotal' | 'rightTotal' | 'debit' | 'credit' | 'totalDebit' | 'totalCredit' | 'amount'
+/** A model as it arrives: add-ons may send anything for an amount. What is no number counts as 0. */
+export type Sent<Model> = Model extends string
+  ? Model
+  : Model extends object
+    ? { [Name in keyof Model]: Name extends AmountName ? unknown : Sent<Model[Name]> }
+    : Model

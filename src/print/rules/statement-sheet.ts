@@ -171,7 +171,7 @@ const trial = (model: TrialModel): Sheet => ({
 const tableKinds = { normal: undefined, balance: undefined, total: 'sum', grand: 'last', group: 'group', subtotal: 'subtotal' } as const
 
 function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
-  for (const { kind = 'normal', depth, cells } of rows) {
+  for (const { kind = 'normal', depth, cells = [] } of rows) {
     const look = kind === 'normal' ? undefined : kind === 'balance' ? 'carried' : 'bold'
     let at = 0
     const laid = cells.map((given, place): Cell => {

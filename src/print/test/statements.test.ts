@@ -130,6 +130,11 @@ test('a statement has both sides in one row, underlines the last amount of each 
   expect(page.match(/>0\.00</g)).toHaveLength(3)
 })
 
+test('an empty row of a list keeps the lines of its columns and the box', async () => {
+  const sheet = await workbook({ ...list, rows: [{ cells: [''] }, { cells: ['42'] }] })
+  expect([1, 2, 3].map(column => sheet.getCell(rowOf(sheet, 'Sl.') + 1, column).border.right?.style)).toEqual(['thin', 'thin', 'medium'])
+})
+
 test('a statement without entries has its box all round', async () => {
   const sheet = await workbook({})
   const last = [1, 2, 3, 4, 5, 6].map(column => sheet.getCell(sheet.rowCount - 2, column).border.bottom?.style)
@@ -153,6 +158,9 @@ test('a file is saved where the user says and then opened; when a file can’t b
   const model = { ...list, fileBase: 'Sales 31-Mar-27' }
   expect(await save({ model })).toEqual({ success: true, filePath: join(folder, 'Sales_31-Mar-27.xlsx') })
   expect(desktop.asked.at(-1)).toEqual(['open', join(folder, 'Sales_31-Mar-27.xlsx')])
+
+  const fromAddOn = { type: 'trial', title: null, groups: [{ name: 'Capital', debit: 'n/a', items: null }], totalDebit: 'n/a' }
+  expect(await save({ model: fromAddOn })).toEqual({ success: true, filePath: join(folder, 'Statement.xlsx') })
 
   const shared = await save({ share: true })
   expect(shared).toMatchObject({ success: true, clipboardCopied: true })
