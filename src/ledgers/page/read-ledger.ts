@@ -5,6 +5,7 @@ import { readResultParts } from '../../frame/page/result-parts.ts'
 import { netResult } from '../../frame/rules/net-result.ts'
 import type { UnusedAdvance } from '../../settlements/operations.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import type { LedgerTransactions, Period } from '../operations.ts'
 import { type Account, accountOf, broughtDown, byCounterparty, heldWithin, repliedWithin, withoutUnused } from '../rules/entries.ts'
@@ -54,8 +55,17 @@ async function withParty(advance: UnusedAdvance): Promise<UnusedAdvance> {
   return { ...advance, ...partyOf.get(id) }
 }
 
-/** Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. */
-export const unusedAdvances = async (to: Day) => Promise.all(((await must('getPartyUnusedAdvances', { to })) ?? []).map(withParty))
+/**
+ * Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. When they can't be read, ledgers are shown with
+ * them, and the user reads that.
+ */
+export async function unusedAdvances(to: Day) {
+  const all = await must('getPartyUnusedAdvances', { to }).catch(({ reason }: Unanswered) => {
+    ui.toast('Unused advances could not be read', 'error', `The figures include them. ${reason}`)
+    return []
+  })
+  return Promise.all((all ?? []).map(withParty))
+}
 
 /** Looks up the id of a ledger of other income or of the stock, which profit and loss doesn't tell. Throws when the period has no such ledger. */
 async function withListedId({ isListed, ...ledger }: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
