@@ -60,7 +60,7 @@ export const dineLook = 'padding: 3px 0; font-size: 12.5px; font-weight: 700; li
 const look = html`<style>
 .nivra-line { ${lineLook}; break-before: avoid }
 .nivra-line[data-nivra-dine] { ${dineLook}; text-align: left }
-@media (width < 450px) { .nivra-line { text-align: center } .nivra-line[data-nivra-dine] { font-size: 12px } }
+@media (width < 450px) { .nivra-line { text-align: center !important } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
 /** Returns the stamp as markup for the end of a document that a screen draws itself; nothing for an empty text. */
@@ -92,6 +92,7 @@ export function addToHtml(document: string, stamp: string, dine = '') {
   const body = completed ?? document
   const place = body.lastIndexOf(stampPlace.text)
   const end = place < 0 ? body.toLowerCase().lastIndexOf(body.includes('id="kot"') ? '</main>' : '</body>') : place // a slip is cut off below its box
-  const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp>${stamp}</div>`}`
+  // Spreadsheet programs, which open some reports, may pass over a style sheet that isn't in the head.
+  const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp style="${lineLook}">${stamp}</div>`}`
   return end < 0 ? body + lines : body.slice(0, end) + lines + body.slice(end)
 }

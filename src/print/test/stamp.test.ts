@@ -24,8 +24,12 @@ test.each(Object.entries(layouts))('template %s names the table of a restaurant 
 
 const line = 'Created on: 1 < 2'
 test.each([
-  ['at the end of the page', '<BODY><p>Bill</p></BODY>', /<p>Bill<\/p><style>.*<div class="nivra-line" data-nivra-stamp>Created on: 1 &lt; 2<\/div><\/BODY>$/s],
-  ['at the end of a text that is no page', 'Bill', /data-nivra-stamp>Created on: 1 &lt; 2<\/div>$/],
+  [
+    'at the end of the page',
+    '<BODY><p>Bill</p></BODY>',
+    /<p>Bill<\/p><style>.*<div class="nivra-line" data-nivra-stamp style="[^"]*text-align: right">Created on: 1 &lt; 2<\/div><\/BODY>$/s,
+  ],
+  ['at the end of a text that is no page', 'Bill', /data-nivra-stamp [^>]*>Created on: 1 &lt; 2<\/div>$/],
   ['not when it is there already', '<p data-nivra-stamp>Printed on</p>', /^<p data-nivra-stamp>Printed on<\/p>$/],
   [
     "in place of the last copy's own line",
