@@ -43,7 +43,7 @@ export function openDocuments({ hidden, desktop, ...host }: Host, docStamp: DocS
   /** Makes a file and copies it to the clipboard, as a file, not its content. `folder`: one of its own in the temporary folder. */
   async function shareFile(name: string, make: (file: string) => unknown, folder?: string): Promise<ShareReply> {
     const filePath = placeInTemp(fileName(name), folder)
-    await make(filePath)
+    await replaceFile(filePath, make) // two windows may share the same list at once
     shared.add(filePath)
     return { success: true, filePath, clipboardCopied: await desktop.copyFile(filePath) }
   }

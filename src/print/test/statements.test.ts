@@ -164,6 +164,7 @@ test('a file is saved where the user says and then opened; when a file can’t b
 
   const shared = await save({ share: true })
   expect(shared).toMatchObject({ success: true, clipboardCopied: true })
+  expect(await Promise.all([save({ share: true }), save({ share: true })])).toEqual([shared, shared])
   rmSync(shared.filePath!)
   mkdirSync(join(shared.filePath!, 'of someone else'), { recursive: true })
   const again = (await save({ share: true })).filePath!
