@@ -11,6 +11,7 @@ export interface Series {
 const none: Series = { labels: [], values: [] }
 export type Account = Pick<LedgerTransactions, 'debitRows' | 'creditRows' | 'debitTotal' | 'creditTotal' | 'maxTotal'>
 const unsold = { grossProfit: 0, netSales: 0, ratio: 0 }
+export type GrossProfit = typeof unsold
 const nothing = { debitRows: [], creditRows: [], debitTotal: 0, creditTotal: 0, maxTotal: 0 }
 
 export const direct = {
@@ -26,7 +27,8 @@ export const direct = {
   }),
   /** All that was paid of a customer's bills, and what they still owe. */
   getCustomerLedger: read<Account, { cus_id: number; from?: Day; to?: Day }>('getCustomerLedger', { otherwise: nothing }),
-  getGrossProfitRatio: read<typeof unsold>('getGrossProfitRatio', { otherwise: unsold }),
+  /** Reads the gross profit of the active year, and its share of the net sales in per cent. */
+  getGrossProfitRatio: read<GrossProfit>('getGrossProfitRatio', { otherwise: unsold }),
   getStockTurnoverRatio: read<{ ratio: number; cogs?: number; openingStock?: number; closingStock?: number; avgInventory?: number }>('getStockTurnoverRatio', {
     otherwise: { ratio: 0 },
   }),

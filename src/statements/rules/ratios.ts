@@ -81,10 +81,14 @@ const TRADING = 2
 /** The result as one figure: above 0 a profit, below 0 a loss. */
 const earned = ({ profit, loss }: NetResult) => roundMoney(profit - loss)
 
+/** Returns the balance of the trading account, with the stock: above 0 a gross profit, below 0 a gross loss. */
+export function grossProfit({ rows, stockData }: Pick<Earned, 'rows' | 'stockData'>) {
+  return earned(netResult({ stockData, rows: rows.filter(({ acc_mn_id }) => acc_mn_id === TRADING), otherIncome: [], blockPL: [] }))
+}
+
 /** Returns the dial that compares the gross profit with net sales, in per cent. */
-export function grossGauge(parts: Earned, netSales: number): Gauge {
-  const trading = { ...parts, rows: parts.rows.filter(({ acc_mn_id }) => acc_mn_id === TRADING), otherIncome: [], blockPL: [] }
-  const value = netSales === 0 ? 0 : (earned(netResult(trading)) / netSales) * 100
+export function grossGauge(parts: Pick<Earned, 'rows' | 'stockData'>, netSales: number): Gauge {
+  const value = netSales === 0 ? 0 : (grossProfit(parts) / netSales) * 100
   return { title: 'Gross Profit Ratio', about: 'Gross profit to net sales', value, unit: ' %', scale: 100, from: 20, to: 40 }
 }
 

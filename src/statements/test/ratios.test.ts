@@ -57,11 +57,12 @@ test('the page shows the ratios of the practice company, and says which one canâ
   expect(tiles[1]).toContain('Quick Ratio')
   for (const tile of tiles) expect(tile.includes('Healthy')).toBe(!/Could not be read|Net Loss/.test(tile))
   const [year] = await cloud.books().query<{ to_dt: string }>('SELECT to_dt FROM fy_mas WHERE active = 1')
-  const answer = await page.evaluate(async () => (await fetch('/host/getCurrentRatio', { method: 'POST', body: 'null' })).json())
-  expect(answer.answer.stock).toBe(await stockValue(cloud.books(), year!.to_dt))
+  const answerTo = (name: string) => page.evaluate(async name => (await (await fetch(`/host/${name}`, { method: 'POST', body: 'null' })).json()).answer, name)
+  expect((await answerTo('getCurrentRatio')).stock).toBe(await stockValue(cloud.books(), year!.to_dt))
 
   const text = (name: string) =>
     page.$$eval('.gauge', (tiles, name) => tiles.find(tile => tile.textContent.includes(name))!.querySelector('b')!.textContent!, name)
+  expect(`${(await answerTo('getGrossProfitRatio')).ratio.toFixed(2)} %`).toBe(await text('Gross Profit Ratio')) // as add-ons ask it, though no cloud tells it
   const [current, turnover] = [await text('Current Ratio'), await text('Stock Turnover')]
   await page.goto(`${origin}/ratio_old`)
   await allThere()
