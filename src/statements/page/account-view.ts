@@ -19,7 +19,7 @@ interface Does {
   canFold: () => boolean
   /** The name of both sides' totals. */
   total?: string
-  /** Lines and the sums of their groups share a column, which also has amounts of 0. */
+  /** Lines and the sums of their groups share a column, which also has amounts of 0. The lines of both sides stand level. */
   oneColumn?: true
 }
 
@@ -97,11 +97,21 @@ export function accountView(into: HTMLElement, { open, tooltip, canFold, total: 
     return html`${side(left, title ?? leftHeader)}${side(right, rightHeader)}${total(leftTotal)}${total(rightTotal)}`
   }
 
+  /** Gives lines beside each other the same height, also where one of them has a long name. */
+  function level() {
+    const [left = [], right = []] = [...into.querySelectorAll('tbody')].map(({ rows }) => [...rows])
+    for (const row of [...left, ...right]) row.style.height = ''
+    const heights = left.slice(0, right.length).map((row, place) => Math.max(row.offsetHeight, right[place]!.offsetHeight))
+    for (const [place, height] of heights.entries()) left[place]!.style.height = right[place]!.style.height = `${height}px`
+  }
+  if (oneColumn) new ResizeObserver(level).observe(into)
+
   let shown: Statement | undefined
   function draw() {
     const { scrollTop } = into
     opened = []
     into.innerHTML = html`${shown?.sections.map((part, place, all) => section(part, shown!, place === 0, place === all.length - 1))}`.text
+    if (oneColumn) level()
     into.scrollTop = scrollTop
   }
 
