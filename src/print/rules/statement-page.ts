@@ -16,7 +16,7 @@ table + table { break-before: page }
 tr { break-inside: avoid }
 .group { break-after: avoid }
 :is(.subtotal, .sum, .section, .last), footer { break-before: avoid }
-th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt }
+th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font-size: 9pt; white-space: pre-line }
 td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
 :is(th, td).end { border-right: 0 }
 .side { font-size: 9.5pt }
@@ -116,14 +116,16 @@ function* sharesOf({ model, columns, heads, rows }: Sheet): Generator<Markup, nu
   for (const { cells } of rows()) {
     let at = 0
     for (const cell of cells) {
-      const { span = 1 } = cell
-      if (span === 1 && at < words.length) words[at] = Math.max(words[at]!, widest(cell))
+      const { span = 1, text } = cell
+      const isBeyond = at >= columns.length && text
+      while (isBeyond && words.length <= at) words.push(0) // else a text beyond the last column had no room
+      if ((span === 1 || isBeyond) && at < words.length) words[at] = Math.max(words[at]!, widest(cell))
       at += span
     }
     if (++count % 500 === 0) yield html``
   }
   const room = letters[model.orientation ?? 'portrait']
-  const wanted = columns.map(({ share }) => (share * room) / 100)
+  const wanted = words.map((_, place) => ((columns[place]?.share ?? 0) * room) / 100)
   const sum = (over: (place: number) => number) => words.reduce((all, _, place) => all + Math.max(0, over(place)), 0)
   const given = Math.min(1, sum(place => words[place]! - wanted[place]!) / (sum(place => wanted[place]! - words[place]!) || 1))
   const widths = wanted.map((width, place) => Math.max(words[place]!, width - given * (width - words[place]!)))

@@ -176,7 +176,7 @@ function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
     let at = 0
     const laid = cells.map((given, place): Cell => {
       const { text = '', span = 1, align = columns[at]?.align ?? 'left', format, bad } = cellOf(given)
-      const value = typeof text === 'string' || format === 'count' ? { text: String(text) } : { amount: text }
+      const value = typeof text === 'number' && format && format !== 'count' ? { amount: text } : { text: String(text ?? '') }
       const cell = { ...value, span: Math.max(1, span), align, look: bad ? 'difference' : look, ...(place === 0 && depth && { indent: depth }) } as const
       at += cell.span
       return cell

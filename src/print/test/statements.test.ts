@@ -135,6 +135,13 @@ test('an empty row of a list keeps the lines of its columns and the box', async 
   expect([1, 2, 3].map(column => sheet.getCell(rowOf(sheet, 'Sl.') + 1, column).border.right?.style)).toEqual(['thin', 'thin', 'medium'])
 })
 
+test('in a PDF, a cell beyond the last column has room for its text, and numbers stay as they were given', () => {
+  const rows = [{ cells: [{ text: 7, span: 4 }, { text: 'beyond' }] }]
+  const page = [...statementPage({ ...list, rows }, 'Printed on: now')].join('')
+  expect(page).toMatch(/>7<.*>beyond</)
+  expect([...page.matchAll(/<col style="width: ([\d.]+)%/g)].map(([, width]) => Number(width) > 0)).toEqual([true, true, true, false, true])
+})
+
 test('a statement without entries has its box all round', async () => {
   const sheet = await workbook({})
   const last = [1, 2, 3, 4, 5, 6].map(column => sheet.getCell(sheet.rowCount - 2, column).border.bottom?.style)
