@@ -8,9 +8,9 @@ export interface PendingList<Row> {
   title: string
   fileBase?: string
   rows: readonly Row[]
-  party: (row: Row) => string | null | undefined
+  party: (row: Row) => string | number | null | undefined
   /** Returns the document's number or description. */
-  doc: (row: Row) => string | null | undefined
+  doc: (row: Row) => string | number | null | undefined
   amount: (row: Row) => number | string | null | undefined
   date?: (row: Row) => string | null | undefined
   /** The heading of the documents' column. */
@@ -34,6 +34,8 @@ function periodOf(from: string, to: string, today: Day) {
 /** Returns a stored day or moment as the date to show; any other text stays as it is. */
 const shownDate = (value: string) => (isDay(value) || /^\d{4}-\d\d-\d\dT/.test(value) ? formatDisplayDate(isDay(value) ? value : new Date(value)) : value)
 
+const textOf = (value: string | number | null | undefined) => String(value ?? '').trim()
+
 const counted = (count: number, [one, several]: [string, string]) => `${count} ${count === 1 ? one : several}`
 
 /**
@@ -47,7 +49,7 @@ export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableMode
   const sum = (some: readonly Row[]) => some.reduce((total, row) => total + (Number(amount(row)) || 0), 0)
   const groups = new Map<string, Row[]>()
   for (const row of rows) {
-    const name = party(row)?.trim() || '(No name)'
+    const name = textOf(party(row)) || '(No name)'
     groups.set(name, [...(groups.get(name) ?? []), row])
   }
   const columns = [
@@ -65,7 +67,7 @@ export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableMode
   const body = [...groups].flatMap(([name, own]): TableRow[] => [
     { kind: 'group', cells: [{ text: `${name}   (${counted(own.length, entries)})`, span: columns.length }] },
     ...own.map(row => ({
-      cells: [String(++number), ...(isDated ? [dateOf(row)] : []), doc(row)?.trim() ?? '', money(amount(row))].map(text => ({ text })),
+      cells: [String(++number), ...(isDated ? [dateOf(row)] : []), textOf(doc(row)), money(amount(row))].map(text => ({ text })),
     })),
     total('subtotal', `Total — ${name}`, own),
   ])

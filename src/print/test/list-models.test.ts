@@ -13,7 +13,7 @@ const lines = ({ rows }: TableModel) => rows.map(({ cells }) => cells.map(cell =
 const owed = [
   { who: 'Anand', no: 'SLT/1', sum: 100, on: '2026-04-01' },
   { who: 'Balaji ', no: 'SLT/2', sum: '50.5', on: '2026-04-02T20:00:00.000Z' },
-  { who: 'Anand', no: null, sum: null, on: '' },
+  { who: 'Anand', no: 17, sum: null, on: '' },
 ]
 const pending = {
   title: 'Amount Pending (Debtors)',
@@ -28,7 +28,7 @@ test('the list of what is owed is grouped by party, numbered throughout, with su
   expect(lines(model)).toEqual([
     'Anand   (2 entries)',
     '1 | 01 Apr 2026 | SLT/1 | 100.00',
-    '2 |  |  | 0.00',
+    '2 |  | 17 | 0.00',
     'Total — Anand | 100.00',
     'Balaji   (1 entry)',
     '3 | 03 Apr 2026 | SLT/2 | 50.50',
