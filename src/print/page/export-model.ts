@@ -4,6 +4,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
+import type { ExportReply } from '../operations.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
 
 export type Way = 'xlsx' | 'pdf' | 'share'
@@ -45,11 +46,16 @@ export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
  * earlier file is being made.
  */
 export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
-  const { success, canceled, clipboardCopied, filePath, message } = await ui.busy(done.making ?? 'Exporting...', async () => {
-    const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
-    const company = companyBlock({ ...org, org_name: org?.org_name || (await done.company) })
-    return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
-  })
+  const { success, canceled, clipboardCopied, filePath, message } = await ui
+    .busy(done.making ?? 'Exporting...', async () => {
+      const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
+      const company = companyBlock({ ...org, org_name: org?.org_name || (await done.company) })
+      return ask('exportFinancialStatement', { format: way === 'pdf' ? 'pdf' : 'xlsx', model: { ...(await sentAhead(made)), company }, share: way === 'share' })
+    })
+    .catch((error: Error): ExportReply => {
+      console.error('Export failed', error)
+      return { success: false, message: error.message }
+    })
   if (canceled) return
   const isShared = way === 'share'
   if (!success && done.failed) return void done.failed(message ?? '')
