@@ -1,5 +1,5 @@
 // A ledger page's frame: the way back, title and period, the buttons for files, and one list with its foot.
-import { exportModel, type Way } from '../../print/page/export-model.ts'
+import { exportModel, sendModel, type Way } from '../../print/page/export-model.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -117,15 +117,16 @@ export function ledgerSheet<Row extends object>({
     if (row && !event.defaultPrevented) void opensHere(row)?.()
   })
   the('.back', element).addEventListener('click', back)
-  /** The foot of a file. When the list is filtered, only the rows on show are summed. */
-  const footOfFile = (): readonly FootRow[] =>
-    list.count() < list.rows().length
-      ? [{ text: 'Total', figures: Object.fromEntries(Object.entries(list.sums()).map(([name, amount]) => [name, { amount }])) }]
-      : shown!.foot
+  /** The foot of a file. When the list is filtered, it has only the sums of the rows on show, as the page does. */
+  const footOfFile = (): readonly FootRow[] => {
+    if (list.count() === list.rows().length) return shown!.foot
+    const figures = Object.fromEntries(Object.entries(list.sums()).map(([name, amount]) => [name, { amount }]))
+    return Object.keys(figures).length > 0 ? [{ text: 'Total', figures }] : []
+  }
   /** Saves the list as a file, unless it hasn't been read. `title` and `about`: the two lines above it. */
-  const save = async (way: Way, title = shown?.title, about = period()) =>
-    shown && !files[0]!.disabled && exportModel(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
-  for (const button of files) button.addEventListener('click', () => void save(button.dataset.way as Way))
+  const save = async (way: Way, title = shown?.title, about = period(), send: typeof sendModel | typeof exportModel = sendModel) =>
+    shown && !files[0]!.disabled && send(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
+  for (const button of files) button.addEventListener('click', () => void save(button.dataset.way as Way, undefined, undefined, exportModel))
   for (const box of element.querySelectorAll<HTMLInputElement>('.head-boxes [type=date]'))
     whenDayChosen(box, () => {
       const [from, to] = ['From', 'To'].map(end => the<HTMLInputElement>(`#${named}${end}Date`, element).value) as [string, string]

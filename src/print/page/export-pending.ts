@@ -3,12 +3,15 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { type PendingList, pendingModel } from '../rules/pending-model.ts'
-import { exportModel, type Way } from './export-model.ts'
+import { exportModel, sendModel, type Way } from './export-model.ts'
 
-/** Saves the list as a file, or copies it to the clipboard. Tells the user when the list is empty. */
-export async function exportPending<Row>(list: PendingList<Row>, way: Way) {
+/**
+ * Saves the list as a file, or copies it to the clipboard. Tells the user when the list is empty. `send`: `exportModel`, which saves the page's filtered list
+ * instead if there is one, or `sendModel`.
+ */
+export async function exportPending<Row>(list: PendingList<Row>, way: Way, send = exportModel) {
   if (list.rows.length === 0) await ui.alert('No data to export', '', 'info')
-  else await exportModel(pendingModel(list, today(new Date())), way)
+  else await send(pendingModel(list, today(new Date())), way)
 }
 
 /** What add-ons of other makers give: the period is in the date boxes with these ids. */
@@ -17,5 +20,9 @@ const dayIn = (id = '') => (document.getElementById(id) as HTMLInputElement | nu
 
 publish({
   pendingTallyExport: (format: string, { fromId, toId, title = '', rows, ...list }: Asked) =>
-    exportPending({ ...list, title, rows: Array.isArray(rows) ? rows : [], from: dayIn(fromId), to: dayIn(toId) }, format === 'pdf' ? 'pdf' : 'xlsx'),
+    exportPending(
+      { ...list, title, rows: Array.isArray(rows) ? rows : [], from: dayIn(fromId), to: dayIn(toId) },
+      format === 'pdf' ? 'pdf' : 'xlsx',
+      sendModel, // these rows, also while the page's own list is filtered
+    ),
 })
