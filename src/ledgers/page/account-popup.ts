@@ -1,5 +1,5 @@
 // Shows a ledger as a book, in a pop-up. A press on the entry of a bill shows the bill below it.
-import { exportModel } from '../../print/page/export-model.ts'
+import { sendModel } from '../../print/page/export-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -34,8 +34,8 @@ let popup: HTMLElement | undefined
 let shown: { title: string; period: Period; book: Book } | undefined
 
 /** Saves the ledger in the pop-up as a workbook, or as a PDF (`format` "pdf"). */
-async function saveBook(format: string, period = shown?.period) {
-  if (shown && period) await exportModel(bookModel(shown.title, period, shown.book), format === 'pdf' ? 'pdf' : 'xlsx')
+async function saveBook(format: string, period: Partial<Period> | undefined = shown?.period) {
+  if (shown && period) await sendModel(bookModel(shown.title, period, shown.book), format === 'pdf' ? 'pdf' : 'xlsx')
 }
 publish({ tallyExportBookLedger: saveBook })
 

@@ -2,7 +2,7 @@
 
 import { markupText } from '../../print/rules/list-model.ts'
 import type { TableModel } from '../../print/rules/statement-model.ts'
-import { type Day, months } from '../../toolkit/rules/calendar.ts'
+import { type Day, isDay, months } from '../../toolkit/rules/calendar.ts'
 import { type Column, cellText, isFigure } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
@@ -10,8 +10,8 @@ import { type Entry, isLine } from '../../toolkit/rules/list-lines.ts'
 import type { Period } from '../operations.ts'
 import { balanceSide, balanceText } from './entries.ts'
 
-/** "1-Apr-26" */
-export const briefDay = (day: Day) => `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}`
+/** "1-Apr-26"; empty for a text that begins with no day. */
+export const briefDay = (day: Day) => (isDay(day.slice(0, 10)) ? `${Number(day.slice(8, 10))}-${months[Number(day.slice(5, 7)) - 1]}-${day.slice(2, 4)}` : '')
 /** Returns the period as "1-Apr-26 to 31-Mar-27". */
 export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
 
