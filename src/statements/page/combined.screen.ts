@@ -24,6 +24,7 @@ import { balanceSheet, forFile, type Opens, profitAndLoss, type Statement } from
 import { accountView } from './account-view.ts'
 import { exportStatement } from './export-statement.ts'
 import { openFees } from './fee-breakup.ts'
+import { trimCells } from './trim-cells.ts'
 
 type SegmentName = 'sectionBS' | 'sectionPL'
 const FEES = 103
@@ -33,6 +34,8 @@ show(html`<div class="page-head report-head"><h1><span class="tabs" role="tablis
     <button type="button" class="btn btn-quiet" id="excelBtn">Excel</button><button type="button" class="btn btn-quiet" id="pdfBtn">PDF</button><button
       type="button" class="btn btn-quiet" id="shareBtn" title="Share Excel">Share</button></div></div>
   <div class="statements"><div class="sheet account" id="sectionBS"></div><div class="sheet account" id="sectionPL" hidden></div></div>`)
+
+trimCells()
 
 const keyOf: KeyOf = ({ per_id, ord_id }) => per_id || ord_id
 const files = ['excelBtn', 'pdfBtn', 'shareBtn'].map(id => the<HTMLButtonElement>(`#${id}`))
