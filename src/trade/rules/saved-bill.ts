@@ -46,11 +46,15 @@ export const unratedLines = <Line extends { isRateLost?: true }>(lines: readonly
   untaxed || taxFree ? [] : lines.filter(({ isRateLost }) => isRateLost)
 
 /** Bills without GST in the price take the product's rate of today, the others keep the rate that they were saved with. */
-function rateOf(line: SavedLine, product: Product, { est_stat, gst_price_mode }: SavedBill) {
+function rateOf(line: SavedLine, product: Pick<Product, 'cgst' | 'sgst'>, { est_stat, gst_price_mode }: SavedBill) {
   if (est_stat === 1) return { cgst: 0, sgst: 0 }
   const isKept = gst_price_mode === 1 && (line.tax_percent ?? line.taxPercent) != null
   return isKept ? { cgst: savedRate(line) / 2, sgst: savedRate(line) / 2 } : { cgst: product.cgst || 0, sgst: product.sgst || 0 }
 }
+
+/** Returns the rates of a product today. A saved bill tells them with its lines: this PC's catalogue may be an older copy. An order has only its own rates there. */
+const ratesToday = ({ tax_percent, taxPercent, mas_cgst, mas_sgst }: SavedLine, listed: Product) =>
+  (tax_percent ?? taxPercent) == null || mas_cgst == null ? listed : { cgst: mas_cgst, sgst: mas_sgst ?? 0 }
 
 export interface Reopened {
   lines: BillingItem[]
@@ -79,7 +83,7 @@ export function reopenedLines(bill: SavedBill, { products, batches }: Pick<Catal
       {
         ...product,
         ...ofBatch.get(batch_id), // an older one has its own barcode, and its own price for each type of customer
-        ...rateOf(line, product, bill),
+        ...rateOf(line, found ? ratesToday(line, found) : product, bill),
         ...(!found && lacksRate(line) && { isRateLost: true as const }),
         batch_id,
         ecom_stat: line.ecom_stat ?? product.ecom_stat ?? 0,

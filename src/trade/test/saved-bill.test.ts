@@ -40,3 +40,13 @@ test.each([
   const { lines } = billFromSaved(saved, { products, batches: [], customers: [] }, untaxed)
   expect(unratedLines(lines, { untaxed, taxFree: false }).map(({ id }) => id)).toEqual(ids)
 })
+
+test.each([
+  ['has its product’s GST of today, also from an older copy of the catalogue', 0, [soap], 14],
+  ['with GST in its prices keeps the rate that it was saved with', 1, [soap], 9],
+  ['keeps that rate for a product that has left the list', 0, [3], 9],
+])('a saved bill %s', (_, gst_price_mode, ids, cgst) => {
+  const items = ids.map(prod_id => ({ prod_id, qty: 1, price: 100, tax_percent: 18, mas_cgst: 14, mas_sgst: 14 }))
+  const { lines } = billFromSaved({ gst_price_mode, items } as unknown as SavedBill, { products, batches: [], customers: [] })
+  expect(lines.map(line => line.cgst)).toEqual(ids.map(() => cgst))
+})
