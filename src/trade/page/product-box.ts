@@ -158,12 +158,13 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     if (addButton.disabled) return
     addButton.disabled = true // a key that bounces adds once
     const before = bill.now.lines.length
+    const { activeElement: from } = document // an add-on presses the button with the cursor anywhere
     const index = await add(wanted())
     validate()
     if (index === undefined && document.activeElement === quantity) quantity.select() // a smaller one takes its place
     const { staysAfterAdd } = entry
     entry.staysAfterAdd = false
-    const isWaiting = [quantity, addButton, document.body, ...(fees ? [box] : [])].includes(document.activeElement as HTMLElement)
+    const isWaiting = [quantity, addButton, document.body, ...(fees ? [box] : []), box.value ? null : from].includes(document.activeElement)
     if (index === undefined || !isWaiting || staysAfterAdd) return index
     if (payments && bill.now.lines.length > before) table.goTo(index, bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
     else box.focus()
