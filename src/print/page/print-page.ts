@@ -27,7 +27,10 @@ async function openPrintDialog({ html }: { html: string }) {
   await loaded
   // Without this, shaded cells print white unless the user ticks "Background graphics". Older browsers know the property only with its prefix.
   frame.contentDocument!.documentElement.style.setProperty('-webkit-print-color-adjust', 'exact')
+  const { title } = document
+  document.title = frame.contentDocument!.title || title // under which the browser saves a PDF: it doesn't ask the frame
   frame.contentWindow!.print() // ends with the dialog
+  document.title = title
   frame.remove()
 }
 

@@ -12,7 +12,7 @@ declare global {
 test('a report’s own page and a printed screen both say who printed them', async () => {
   const { page, origin } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
-    window.print = () => void (window.top!.printed = document.documentElement.outerHTML)
+    window.print = () => void (window.top!.printed = `${window.top!.document.title}: ${document.documentElement.outerHTML}`)
   })
   await page.goto(`${origin}/invoiceReport`)
   await page.waitForSelector('#invoiceTableBody tr[data-rk]')
@@ -21,6 +21,7 @@ test('a report’s own page and a printed screen both say who printed them', asy
   await page.keyboard.up('Alt')
   const printed = await (await page.waitForFunction(() => window.printed)).jsonValue()
   expect(printed).toContain('Grand Total')
+  expect(printed).toMatch(/^(.+): .*<title>\1</s) // the browser names a saved PDF after the window
   expect(printed).toMatch(/Printed on: [^|]+ \| Printed by: Asha Rao/)
   expect(await page.$('iframe.printed')).toBeNull()
 
@@ -122,7 +123,7 @@ test.each([
 ])('sales by day are printed whole, over %i days too', async (days, size, width) => {
   const { page } = await openScreen('login')
   await page.evaluateOnNewDocument(() => {
-    window.print = () => void (window.top!.printed = document.documentElement.outerHTML)
+    window.print = () => void (window.top!.printed = `${window.top!.document.title}: ${document.documentElement.outerHTML}`)
   })
   await page.goto(page.url().replace('login', 'daily_sales_report'))
   await page.waitForSelector('.list tr[data-rk]')
