@@ -94,8 +94,12 @@ export async function openSection(screen: Section['screen']) {
     async read(asked) {
       const turn = ++reading
       const read = must(section.operation, asked).catch((error: unknown) => {
-        if (turn === reading) showAround((answer = undefined))
-        throw error instanceof Unanswered ? error : new Unanswered() // the list says so, instead of going on with its old rows
+        const isAnswered = error instanceof Unanswered
+        if (turn === reading) {
+          if (isAnswered) answer = undefined // else nothing has come at all, and copies are still made of the last answer
+          showAround(undefined)
+        }
+        throw isAnswered ? error : new Unanswered() // the list says so, instead of going on with its old rows
       }) as Promise<Answered>
       const fresh = await read
       if (turn === reading) {

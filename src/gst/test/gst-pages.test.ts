@@ -49,9 +49,21 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
   expect(await names()).toEqual([`GSTR1_HSN_Summary_${from}_to_${now}.xls`])
   expect(await text('tfoot')).toMatch(/^Total \(\d+ HSN\)/)
 
-  cloud.misbehave('getGSTR1HSN_desk', 'refuse')
+  await page.evaluate(() => {
+    const { fetch } = window
+    window.fetch = async () => {
+      window.fetch = fetch
+      throw new TypeError('Failed to fetch')
+    }
+  })
   await press(page, 'Alt+G')
   await page.waitForFunction(() => /Failed to load report/.test(document.querySelector('#reportBody')!.textContent!))
+  await press(page, 'Alt+E')
+  await page.waitForFunction(() => (window as unknown as { names: string[] }).names.length === 2) // the report before is still there to be saved
+
+  cloud.misbehave('getGSTR1HSN_desk', 'refuse')
+  await press(page, 'Alt+G')
+  await page.waitForFunction(() => /The server refused/.test(document.querySelector('#reportBody')!.textContent!))
   await press(page, 'Alt+E')
   await told('No data to export. Please search first.')
 
