@@ -33,14 +33,18 @@ import './gst.css'
 const alike = ['reverseCharge', 'applicablePercent', 'invoiceType', 'noteType', 'noteSupplyType', 'ecommerceGstin']
 const isSpare = ({ columns }: Section, { name }: SectionColumn) => columns.length > 12 && alike.includes(name)
 
+/** Columns whose texts are never cut off: a long one takes a second line. */
+const whole = ['pos', 'invoiceType', 'noteSupplyType']
+
 const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> => ({
   name: column.name,
   head: column.short ?? column.head,
   about: column.short && column.head,
   kind: column.kind === 'amount' ? 'amount' : isFigure(column) ? 'count' : 'text',
-  show: row => cellText(column, row, false),
+  show: row => (whole.includes(column.name) ? html`<span class="whole">${cellText(column, row, false)}</span>` : cellText(column, row, false)),
   words: row => cellText(column, row, false),
   rest: column.name === 'description' || column.name === 'receiverName' || undefined,
+  wide: column.name === 'natureOfDocument' || undefined,
   ...(isSpare(section, column) && { spare: true as const }),
   ...(column.sum && {
     sum: true as const,
