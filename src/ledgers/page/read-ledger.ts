@@ -81,6 +81,10 @@ async function withListedId({ isListed, ...ledger }: LedgerRef, { from, to }: Pe
  */
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   if (ledger.isListed) return readLedger(await withListedId(ledger, period), period, advances)
+  if (ledger.isSought) {
+    await investTypes()
+    return readLedger(await withLedgerId({ ...ledger, isSought: undefined }), period, advances)
+  }
   const [operation, asked] = asksFor(ledger, period)
   if (ledger.owes) {
     const [answer, unused] = await Promise.all([must(operation, asked), advances ?? unusedAdvances(ledger.unusedOn ?? period.to)])
@@ -111,18 +115,27 @@ export async function readAccount(ledger: LedgerRef, period: Period): Promise<Ac
 }
 
 let types: Promise<{ id: number; invest_type_name: string }[]> | undefined
+/** Reads the types of capital and loans once. Without any, they are asked for again. */
+async function investTypes() {
+  types ??= must('getInvestTypes')
+  const found = await types.catch(error => {
+    types = undefined
+    throw error
+  })
+  if (found.length === 0) types = undefined
+  return found
+}
 
 /** Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.held || ledger.categ === 'ownerfund' || !name) return ledger
-  types ??= must('getInvestTypes')
-  const found = await types.catch(() => [])
-  if (found.length === 0) types = undefined
+  const found = await investTypes().catch(() => undefined)
+  if (!found) return { ...ledger, isSought: true }
   const type = found.find(({ invest_type_name }) => {
     const wanted = invest_type_name.trim().toLowerCase()
     return wanted !== '' && (name === wanted || name.endsWith(` - ${wanted}`))
   })
   if (!type) return ledger
-  return { ...ledger, id: type.id, kind: 'invest', name: ledger.name.includes('\n') ? type.invest_type_name : ledger.name }
+  return { ...ledger, isSought: undefined, id: type.id, kind: 'invest', name: ledger.name.includes('\n') ? type.invest_type_name : ledger.name }
 }

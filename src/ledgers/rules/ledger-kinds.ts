@@ -16,6 +16,8 @@ export interface LedgerRef {
   categ?: number | string
   /** The id isn't known yet, and must be looked up in the list of ledgers. */
   isListed?: true
+  /** The investment types couldn't be read, which may have the id: they are asked for again with the entries. */
+  isSought?: true
   /** Set for a member of Debtors or Creditors: their ledgers leave out unused advances of this side. */
   owes?: UnusedAdvance['side']
   /** The day for which unused advances are read; without it, the last day of the period. */

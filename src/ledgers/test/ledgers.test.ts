@@ -92,6 +92,15 @@ test('a double click opens a category, and not the ledger that comes to lie unde
   expect(await page.$eval('#sectionBsCategory', section => section.checkVisibility())).toBe(true)
 })
 
+test('while the types of capital can’t be read, the ledger of capital says so, and isn’t shown as empty', async () => {
+  const { page, cloud } = await openScreen('trail_balance')
+  await shown(page, 'Total')
+  cloud.misbehave('getInvestTypes_desk', 'refuse')
+  await page.locator('#trialList .category').click()
+  await open(page, '#sectionBsCategory', 'Capital')
+  await shown(page, 'The list could not be read')
+})
+
 test('while a ledger is being read, no rows of the one before are shown under its title', async () => {
   const { page, host } = await openScreen('ledger_account')
   await shown(page, 'Cash In Hand')
