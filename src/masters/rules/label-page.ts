@@ -50,16 +50,18 @@ export const LABEL_APPEARANCE_CSS = `
 .barcode-label .label-code > * { display: block; flex: none; width: 100%; white-space: nowrap }
 .barcode-label .label-code svg { flex: 0 1 auto; min-height: 7px }
 .barcode-label .label-mrp { font-weight: 700; font-size: 10px; line-height: 10px; text-align: center }
-.barcode-label .label-tax { font-size: 7px; line-height: 7px; text-align: center }
+.barcode-label .label-tax { font-size: 7px; line-height: 8.6px; text-align: center }
 .barcode-label.simple { padding-top: 4px; justify-content: space-between }
-.barcode-label.simple > div { display: flex; gap: 2px; text-align: left }
-.barcode-label.simple > .label-code { flex: 0 1 34px; gap: 0; margin: 0 }
+.barcode-label.simple > div { display: flex; text-align: left }
+.barcode-label.simple > .label-code { flex: 0 1 34px; margin: 0 }
 .barcode-label.simple > .label-code svg { flex: 1 1 0; min-height: 7px }
 .barcode-label.simple .label-prod-name { line-height: 1.12 }
 .barcode-label.simple .label-prod-name > :last-child { display: -webkit-box; overflow: hidden; -webkit-box-orient: vertical; -webkit-line-clamp: 2; max-height: 2.24em; overflow-wrap: anywhere }
 .barcode-label.simple .deep > :last-child { padding-right: 2px; line-height: 1.7; max-height: 3.4em }
-.barcode-label .label-key { flex: none; width: 24px }
-.barcode-label.pmm .label-key { width: 46px }
+.barcode-label .label-key { flex: none; width: 26px }
+.barcode-label .label-key + span { margin-right: 2px }
+.barcode-label.pmm { padding-right: 1mm; padding-left: 3mm }
+.barcode-label.pmm .label-key { width: 48px }
 `
 
 /** Returns the markup of one label, as it will be printed. `values`: texts that the user typed for this print. */
