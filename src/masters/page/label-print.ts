@@ -1,7 +1,7 @@
 // Previews and prints barcode labels. Where no label printer takes the commands, the print dialog opens.
 import { settingsOf } from '../../core/rules/settings.ts'
-import { ask } from '../../toolkit/page/ask.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
+import { once, onceForEach } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,7 +26,13 @@ export interface LabelPrintResult {
 
 /** Loads what draws labels, when the first one is needed. */
 const pen = () => import('./label-pen.ts')
-const currentLook = async () => labelLook(settingsOf(await ask('getSettings')))
+let lastLook: LabelLook | undefined
+/** Returns how the company's labels look. While the settings can't be read, this is how they looked before: the roll in the printer is still the same. */
+async function currentLook() {
+  const settings = await must('getSettings').catch(() => undefined)
+  if (settings) lastLook = labelLook(settingsOf(settings))
+  return lastLook ?? labelLook(settingsOf({ data: {} }))
+}
 
 /** Shows the label of a batch as it will be printed. Empties the container when the batch has no barcode. */
 export async function renderLabelPreview(container: HTMLElement | null, batch?: LabelBatch | null) {
@@ -52,7 +58,7 @@ const isVirtual = (name: string) => /pdf|xps|onenote|fax/i.test(name)
 type Picked = PrintValues & { printerName?: string }
 /** Asks which printer to use, and for the texts typed for this print. Returns null when the user cancels, and {} when there is no printer to choose. */
 async function pickPrinter({ style }: LabelLook): Promise<Picked | null> {
-  const [listed, saved] = await Promise.all([ask('get-printer-list'), ask('get-barcode-printer-name')])
+  const [listed, saved] = await Promise.all([ask('get-printer-list').catch(() => []), ask('get-barcode-printer-name').catch(() => '')])
   const printers = listed.filter(({ name }) => !isVirtual(name))
   if (printers.length === 0) return {}
   const chosen = await ui.form({
@@ -65,7 +71,7 @@ async function pickPrinter({ style }: LabelLook): Promise<Picked | null> {
     no: 'Cancel',
   })
   if (!chosen) return null
-  void ask('set-barcode-printer-name', chosen.printerName)
+  ask('set-barcode-printer-name', chosen.printerName).catch(() => {}) // it is only proposed the next time
   return chosen
 }
 
@@ -73,10 +79,14 @@ async function pickPrinter({ style }: LabelLook): Promise<Picked | null> {
 
 /** Returns the batches whose barcode fits a label, and tells the user which don't and why. */
 async function printable(labels: readonly LabelBatch[], look: LabelLook) {
-  const faults = new Map(labels.flatMap(({ barcode }) => (codeFault(barcode!, look) ? [[barcode!, codeFault(barcode!, look)!] as const] : [])))
+  const faultOf = ({ barcode }: LabelBatch) => codeFault(String(barcode), look) // add-ons may give a number
+  const faults = new Map(labels.flatMap(label => (faultOf(label) ? [[label.barcode!, faultOf(label)!] as const] : [])))
   if (faults.size > 0) await ui.alert('Not on a label', html`${[...faults].map(([code, why]) => html`<b>${code}</b>: ${why}.<br>`)}`)
   return labels.filter(({ barcode }) => !faults.has(barcode!))
 }
+
+/** Returns the reply to a page that can't reach the host. */
+const notAsked = ({ message }: Error): LabelPrintResult => ({ success: false, error: message })
 
 const failure = async (title: string, error: string): Promise<LabelPrintResult> => {
   await ui.alert(title, error, 'error')
@@ -91,14 +101,23 @@ async function sendRaw(labels: readonly LabelBatch[], look: LabelLook, { printer
   return ask('print-barcode-labels-raw', { tsplContent: labelStream(all, look, labelPen(look.style), encode), ...(printerName && { printerName }) })
 }
 
-async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: { forcePdf?: boolean; what: 'label' | 'labels' }): Promise<LabelPrintResult> {
+interface Job {
+  /** One for each label. */
+  wanted: readonly LabelBatch[]
+  forcePdf: boolean
+  what: 'label' | 'labels'
+}
+const jobKey = ({ wanted }: Job) => JSON.stringify([wanted.length, ...new Set(wanted)])
+
+/** Prints labels, or opens them as a PDF. While a printer still works on them, the same labels aren't begun again, but others are. */
+const print = onceForEach(jobKey, async ({ wanted, forcePdf, what }: Job): Promise<LabelPrintResult> => {
   const look = await currentLook()
   const labels = await printable(wanted, look)
   if (labels.length === 0) return { success: false }
   const { encode } = await pen()
   const failed = `Could not print the barcode ${what}.`
   if (forcePdf) {
-    const answer = await ask('print-barcode-labels', labelDocument(labels, look, encode))
+    const answer = await ask('print-barcode-labels', labelDocument(labels, look, encode)).catch(notAsked)
     if (!answer.success) return failure('Print Failed', answer.error || failed)
     const [title, text] =
       what === 'label'
@@ -122,9 +141,9 @@ async function print(wanted: readonly LabelBatch[], { forcePdf = false, what }: 
     )
     return sent
   }
-  const answer = await ask('print-barcode-labels-direct', labelDocument(labels, look, encode, picked))
+  const answer = await ask('print-barcode-labels-direct', labelDocument(labels, look, encode, picked)).catch(notAsked)
   return answer.success ? answer : failure('Print Failed', answer.error || failed)
-}
+})
 
 const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) || 1)
 
@@ -132,17 +151,21 @@ const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) 
  * Asks for the printer, and prints as many labels of a batch as `copies` says. Returns whether they were printed; a batch without a barcode is refused with a
  * message. `forcePdf`: opens the labels as a PDF instead.
  */
-export const printBarcodeBatch = once(async (batch: LabelBatch | null | undefined, copies: unknown, { forcePdf = false } = {}): Promise<LabelPrintResult> => {
+export async function printBarcodeBatch(
+  batch: LabelBatch | null | undefined,
+  copies: unknown,
+  { forcePdf = false } = {},
+): Promise<LabelPrintResult | undefined> {
   if (!batch?.barcode) {
     await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
     return { success: false }
   }
-  return print(Array(wholeCopies(copies)).fill(batch), { forcePdf, what: 'label' })
-})
+  return print({ wanted: Array(wholeCopies(copies)).fill(batch), forcePdf, what: 'label' })
+}
 
 /** Returns each batch as often as it has copies; undefined when none has a barcode, which the user is told. */
-async function labelsOf(items: readonly LabelPrintItem[]) {
-  const labels = items.flatMap(({ batch, copies }) => (batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []))
+async function labelsOf(items?: readonly LabelPrintItem[] | null) {
+  const labels = (items ?? []).flatMap(({ batch, copies }) => (batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []))
   if (labels.length > 0) return labels
   await ui.alert('No Barcodes', 'None of the products in this purchase have a barcode assigned.')
 }
@@ -151,13 +174,13 @@ async function labelsOf(items: readonly LabelPrintItem[]) {
  * Asks for the printer, and prints the labels of several batches, such as those of a purchase. Returns whether they were printed; batches without a barcode are
  * left out. `forcePdf`: opens the labels as a PDF instead.
  */
-export const printBarcodeBatches = once(async (items: readonly LabelPrintItem[], { forcePdf = false } = {}): Promise<LabelPrintResult> => {
-  const labels = await labelsOf(items)
-  return labels ? print(labels, { forcePdf, what: 'labels' }) : { success: false }
-})
+export async function printBarcodeBatches(items?: readonly LabelPrintItem[] | null, { forcePdf = false } = {}): Promise<LabelPrintResult | undefined> {
+  const wanted = await labelsOf(items)
+  return wanted ? print({ wanted, forcePdf, what: 'labels' }) : { success: false }
+}
 
 /** Saves the labels of several batches as a PDF, and opens it. Returns whether it was saved; batches without a barcode are left out. */
-export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem[]): Promise<LabelPrintResult> => {
+export const downloadBarcodeBatches = once(async (items?: readonly LabelPrintItem[] | null): Promise<LabelPrintResult> => {
   const wanted = await labelsOf(items)
   if (!wanted) return { success: false }
   const look = await currentLook()
@@ -169,7 +192,7 @@ export const downloadBarcodeBatches = once(async (items: readonly LabelPrintItem
       : {}
   if (!values) return { success: false, cancelled: true }
   const { encode } = await pen()
-  const answer = await ui.busy('Preparing PDF...', () => ask('download-barcode-labels-pdf', labelDocument(labels, look, encode, values)))
+  const answer = await ui.busy('Preparing PDF...', () => ask('download-barcode-labels-pdf', labelDocument(labels, look, encode, values)).catch(notAsked))
   if (answer.canceled) return answer
   if (!answer.success) return failure('Download Failed', answer.error || 'Could not create the barcode PDF.')
   ui.toast('Barcode PDF Saved', 'success', 'The barcode labels PDF was saved and opened for preview.', 3000)

@@ -245,7 +245,7 @@ function printed(label: Label, { x, width, height }: Place, write: Write) {
   /** Writes a line in the largest letters in which it fits. In the small ones it may take two lines. */
   function add({ kind, key, text }: LabelLine) {
     const isBold = kind === 'price'
-    const said = tsplClean(text)
+    const said = tsplClean(text.replace(/\s+/g, ' '))
     const [left, colon] = key ? [column, 1] : [0, 0]
     const isLarge = (key || isBold) && (said.length + colon) * fonts.usual[1] <= width - left
     const [name, w, h]: Font = isLarge ? fonts.usual : fonts.small

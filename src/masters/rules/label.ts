@@ -57,7 +57,7 @@ export interface Label {
   below: LabelLine[]
 }
 
-const cleaned = (text: string | null | undefined) => (text ?? '').replace(/\s+/g, ' ').trim()
+const cleaned = (text: string | null | undefined) => `${text ?? ''}`.replace(/\s+/g, ' ').trim()
 const amountOf = (value: LabelBatch['mrp']) => Number(value) || 0
 const written = (amount: number) => amount.toFixed(2)
 
@@ -66,7 +66,7 @@ const written = (amount: number) => amount.toFixed(2)
  * Without `packedOn`, that style shows today.
  */
 export function labelOf(batch: LabelBatch, { style, withGst }: LabelLook, { packedOn, netWeight }: PrintValues = {}): Label {
-  const code = batch.barcode ?? ''
+  const code = String(batch.barcode ?? '') // add-ons may give a number
   const [mrp, price] = [amountOf(batch.mrp), amountOf(batch.prod_price)]
   const shown = written(mrp > 0 ? mrp : price)
   if (style === 'three')

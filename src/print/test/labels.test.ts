@@ -190,6 +190,32 @@ test('labels go to the picked printer, and to the print dialog when it refuses t
   await page.waitForFunction(() => document.querySelector('.swal2-popup')?.textContent?.includes('no barcode can hold its letters'))
 })
 
+test('while the printer works on labels, others can be printed, and they keep their style when the settings can’t be read', async () => {
+  const { page, cloud, printers, origin } = await openScreen('login')
+  const db = cloud.books()
+  for (const name of ['barcode_enabled', 'barcode_simple_format_enabled']) await db.insert('app_settings', { name, value: '1' })
+  printers.installed.push({ name: 'TSC', isDefault: true, isReady: true })
+  printers.fate.sent = new Promise(() => {}) as never // it is never done
+  await page.goto(`${origin}/product?edit=8`)
+  await page.waitForSelector('[data-action=print]')
+  for (const [place, barcode] of [8901, 'A-2'].entries()) {
+    await page.evaluate(barcode => {
+      const { BarcodeLabelPrint } = window as unknown as { BarcodeLabelPrint: { printBarcodeBatch(batch: object, copies: number): unknown } }
+      void BarcodeLabelPrint.printBarcodeBatch({ barcode }, 1)
+    }, barcode)
+    await page.waitForSelector('#labelPrinter')
+    expect(await page.$('#labelNetWeight')).toBeNull() // only the detailed style has it
+    await page.click('.swal2-confirm')
+    await expect.poll(() => printers.sent.length).toBe(place + 1)
+    expect(sheetsOf(printers.sent[place]!.stream)[0]!.marks.flatMap(({ code }) => code ?? [])).toEqual([String(barcode)])
+    await page.waitForSelector('.swal2-popup', { hidden: true })
+    await page.evaluate(() => {
+      const { fetch } = window
+      window.fetch = (to, how) => (String(to).endsWith('getSettings') ? Promise.reject(new TypeError('Failed to fetch')) : fetch(to, how))
+    })
+  }
+})
+
 test('whoever printed labels with a barcode that another counter took first is told to print them again', async () => {
   const { page, cloud, printers, origin } = await openScreen('login')
   const db = cloud.books()
