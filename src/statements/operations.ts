@@ -94,5 +94,5 @@ export const statements = {
   getTopProducts: read<{ name: string; total_qty: number }[], { period: ChartPeriod }>('getTopProducts', { ...counted, otherwise: [] }),
   getStateHeatmapData: read<StateRow[], { type: 'sales' | 'purchase'; period: ChartPeriod }>('getStateHeatmapData', { ...counted, otherwise: [] }),
   /** Reads the outlines of India's states, from the address that the settings name. */
-  getStateOutlines: { ...local<Outlines>('cached', { features: [] }), keeps: 3600_000 },
+  getStateOutlines: local<Outlines>('read', { features: [] }),
 }
