@@ -14,10 +14,15 @@ export interface Book {
   says: string
 }
 
-/** Sorts by day. Balances come last; entries without a day come after those with one. */
-const inOrder = (rows: readonly LedgerEntry[]) => {
-  const key = ({ isBalance, sort_date }: LedgerEntry) => `${isBalance ? 1 : 0}${sort_date || '9'}`
-  return [...rows].sort((one, other) => key(one).localeCompare(key(other)))
+/** Returns when an entry was made, in milliseconds; those without a readable day come last. Servers mix "2026-05-03 09:00:00" with "2026-05-03T03:30:00.000Z". */
+function timeOf({ sort_date = '' }: LedgerEntry) {
+  const time = Date.parse(sort_date.length === 10 ? `${sort_date}T00:00` : sort_date.replace(' ', 'T'))
+  return Number.isNaN(time) ? Number.MAX_VALUE : time
+}
+/** Sorts by day and time, with the balances at the end. */
+function inOrder(rows: readonly LedgerEntry[]) {
+  const sorted = [...rows].sort((one, other) => timeOf(one) - timeOf(other))
+  return [...sorted.filter(({ isBalance }) => !isBalance), ...sorted.filter(({ isBalance }) => isBalance)]
 }
 
 /**

@@ -5,7 +5,7 @@ import type { Column } from '../../toolkit/rules/columns.ts'
 import { Line as ListLine } from '../../toolkit/rules/list-lines.ts'
 import { addressOf } from '../../toolkit/rules/records.ts'
 import type { DayBookRow, LedgerEntry } from '../operations.ts'
-import { bookByAmount } from '../rules/book.ts'
+import { bookByAmount, bookModel, bookOf } from '../rules/book.ts'
 import { dayBookDocument, dayBookEntries } from '../rules/day-book.ts'
 import {
   accountOf,
@@ -322,6 +322,15 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
     ['+#,##0.00;-#,##0.00;0.00', '-1000', '-1,000.00'],
     ['+#,##0.00;-#,##0.00;0.00', '0', '0.00'],
   ])
+})
+
+test('a book has the entries of each side in the order of their times, however these are written, and the balances last', () => {
+  const times = ['', '2026-05-03 09:00:00', '2026-05-03T08:00:00', '0000-00-00', '2026-05-03']
+  const rows = times.map(time => entry(time, 1))
+  const book = bookOf(ledger([{ ...entry('', 5), isBalance: true }, ...rows], []), '', '2 May')
+  expect(book.debit.map(({ sort_date }) => sort_date)).toEqual(['2026-05-03', '2026-05-03T08:00:00', '2026-05-03 09:00:00', '', '0000-00-00', ''])
+  expect([book.debit.at(-1)!.isBalance, book.credit[0]!.particulars]).toEqual([true, 'By Balance C/D'])
+  expect([bookModel('', {}, book).period, bookModel('', { from: '2026-04-01', to: '2027-03-31' }, book).period]).toEqual(['', '1-Apr-26 to 31-Mar-27'])
 })
 
 test('the older book begins with the balance, and then has the largest entries first', () => {
