@@ -47,7 +47,9 @@ export async function renderLabelPreview(container: HTMLElement | null, batch?: 
 
 // ---- what is asked before a print
 
-const valueBoxes = html`<label for="labelNetWeight">Net Weight</label><input class="form-control" id="labelNetWeight" placeholder="e.g. 500g" autocomplete="off">
+/** Returns the boxes for the texts that are typed for one print. They propose the day of this print: a page may be open since yesterday. */
+const valueBoxes =
+  () => html`<label for="labelNetWeight">Net Weight</label><input class="form-control" id="labelNetWeight" placeholder="e.g. 500g" autocomplete="off">
   <label for="labelPackedOn">Packed On Date</label><input class="form-control" id="labelPackedOn" placeholder="dd-mm-yy" autocomplete="off" value="${packedToday()}">`
 const typedIn = (popup: HTMLElement, id: string) => popup.querySelector<HTMLInputElement>(`#${id}`)?.value.trim() ?? ''
 const valuesIn = (popup: HTMLElement): PrintValues => ({ packedOn: typedIn(popup, 'labelPackedOn'), netWeight: typedIn(popup, 'labelNetWeight') })
@@ -63,7 +65,7 @@ async function pickPrinter({ style }: LabelLook): Promise<Picked | null> {
   if (printers.length === 0) return {}
   const chosen = await ui.form({
     title: 'Select Printer',
-    content: html`<div class="label-form">${style === 'detailed' && valueBoxes}<label for="labelPrinter">Printer</label><select class="form-select" id="labelPrinter" data-no-search="true">${printers.map(
+    content: html`<div class="label-form">${style === 'detailed' && valueBoxes()}<label for="labelPrinter">Printer</label><select class="form-select" id="labelPrinter" data-no-search="true">${printers.map(
       ({ name, displayName }) => html`<option value="${name}"${name === saved && html` selected`}>${displayName || name}</option>`,
     )}</select></div>`,
     read: popup => ({ ...valuesIn(popup), printerName: popup.querySelector('select')!.value }),
@@ -188,7 +190,7 @@ export const downloadBarcodeBatches = once(async (items?: readonly LabelPrintIte
   if (labels.length === 0) return { success: false }
   const values =
     look.style === 'detailed'
-      ? await ui.form({ title: 'Label Details', content: html`<div class="label-form">${valueBoxes}</div>`, read: valuesIn, yes: 'Download', no: 'Cancel' })
+      ? await ui.form({ title: 'Label Details', content: html`<div class="label-form">${valueBoxes()}</div>`, read: valuesIn, yes: 'Download', no: 'Cancel' })
       : {}
   if (!values) return { success: false, cancelled: true }
   const { encode } = await pen()
