@@ -35,7 +35,7 @@ export function tableForm() {
     popup(
       'tableModal',
       '',
-      html`<div class="table-picture" id="tablePicture"></div>${form.line('table_name', 'sort_order')}${form.line('area')}<p class="said-below" id="tableExtra"></p>
+      html`<div class="table-picture" id="tablePicture" inert></div>${form.line('table_name', 'sort_order')}${form.line('area')}<p class="said-below" id="tableExtra"></p>
         <div class="seats-and-kind">${form.line('seats', 'kind')}${kindButtons}${form.line('stat')}</div>`,
       html`<button type="button" class="btn btn-danger me-auto" id="deleteTable">Delete</button><button class="btn btn-primary" id="saveTable">Save<span class="key">ALT+S</span></button>`,
     ),
@@ -92,7 +92,7 @@ export function tableForm() {
   return (table?: DiningTable) => {
     if (!tableMaster.isManager || topModal()) return
     editing = table
-    if (table) form.fill(table)
+    if (table) form.fill({ ...table, kind: table.kind in kinds ? table.kind : 'table' })
     else form.reset()
     picker.fill(table?.area ?? tableMaster.tables.at(-1)?.area ?? firstArea)
     showKind()
