@@ -78,7 +78,7 @@ export interface BulkRun {
  * tables, returns only an `error` for the user.
  */
 export function planRun({ prefix, from, to, area }: BulkRun, tables: readonly Pick<DiningTable, 'table_name' | 'area'>[]) {
-  const ends = [from, to].map(Math.trunc)
+  const ends = [from, to].map(end => Math.trunc(end) || 0)
   const [first, last] = [Math.min(...ends), Math.max(...ends)]
   if (first < 1 || last > 999_999) return { error: 'Enter a valid number range.' }
   if (last - first + 1 > 200) return { error: 'At most 200 tables at once.' }

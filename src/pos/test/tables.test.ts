@@ -22,6 +22,7 @@ test.for<[what: string, Partial<BulkRun>, plan: object]>([
   ['a prefix that ends in a blank', { prefix: ' T ', to: 2 }, { names: ['T 1', 'T 2'], taken: [] }],
   ['another area', { area: 'Roof', from: 3, to: 3 }, { names: ['T3'], taken: [] }],
   ['from nothing', { from: 0 }, { error: 'Enter a valid number range.' }],
+  ['from no number', { from: Number.NaN }, { error: 'Enter a valid number range.' }],
   ['one too many', { to: 201 }, { error: 'At most 200 tables at once.' }],
 ])('a run of tables: %s', ([, run, plan]) => {
   expect(planRun({ prefix: 'T', from: 1, to: 5, area: 'Main Hall', ...run }, [{ table_name: 't3', area: 'main hall' }])).toEqual(plan)
