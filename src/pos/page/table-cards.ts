@@ -92,7 +92,7 @@ export const cardKeys = (cards: () => HTMLElement[], when: () => boolean): KeyRo
       const here = document.activeElement as HTMLElement
       if (here.matches('select') || (here.matches(typedInto) && key !== 'ArrowDown')) return false
       const all = cards()
-      const place = all.indexOf(here)
+      const place = all.findIndex(card => card.contains(here)) // the cursor may be on a button of the card
       const next =
         all[
           place < 0
