@@ -299,6 +299,8 @@ export const orderQr = {
   fetchTableQr: local<OrderQr, { table_id: number; generate: boolean }>('aside', refused),
   pickTableQrFolder: local<string | null>('read', null),
   writeTableQrPoster: local<Accepted, { dir: string; fileName: string; dataUrl: string }>('aside', refused),
+  /** Opens the address of the orders website in the default browser; where there is none, in a window of Nivra, and ends when that is closed. */
+  openOrderSite: local<Accepted, string>('read', refused),
   /** Copies a poster to the clipboard, as a file. */
   shareQrPosterFile: local<ShareReply, { dataUrl: string; fileName: string }>('read', error => ({ success: false, error })),
 }

@@ -2218,6 +2218,7 @@ export const calls: Record<string, string> = {
   'open-external-app': 'text',
   'open-invoice-folder': 'text',
   openHeldOrder: 'openHeldOrder()',
+  openOrderSite: 'text',
   openQrVisit: 'openQrVisit()',
   orgAuditorLockSet: 'yes',
   orgUserMapType: 'orgUserMapType()',

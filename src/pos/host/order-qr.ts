@@ -37,7 +37,10 @@ function picture(dataUrl: string) {
 }
 
 /** Returns the operations that make the QR codes for guests' orders, and save and share their posters. */
-export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>, documents: Pick<Documents, 'shareFile'>): WorkOf<typeof orderQr> {
+export function openOrderQr(
+  { cloud, desktop, windows }: Pick<Host, 'cloud' | 'desktop' | 'windows'>,
+  documents: Pick<Documents, 'shareFile'>,
+): WorkOf<typeof orderQr> {
   type As = ReturnType<typeof cloud.asNow>
   const known = new Map<string, Promise<{ orgName: string; orgLogo: string | null }>>()
   /** The folder that the user has just chosen for the posters. Pages can write nowhere else. */
@@ -72,7 +75,7 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       if (!token) return { success: true, token: null }
       const own = isSet('onlineOrders')
       const address = (!own && url) || serviceAddress('onlineOrders', cloud.base, 'order/') + token
-      return { success: true, token, created, isGuess: !own && !url, ...(await drawnFrom(as, address)) }
+      return { success: true, token, created: created === true, isGuess: !own && !url, ...(await drawnFrom(as, address)) }
     },
     async fetchTableQr({ table_id, generate }) {
       const as = cloud.asNow()
@@ -94,6 +97,10 @@ export function openOrderQr({ cloud, desktop }: Pick<Host, 'cloud' | 'desktop'>,
       if (!dir) throw new Refusal('Invalid image')
       if (dir !== chosen) throw new Refusal('Choose the folder for the posters first')
       await replaceFile(join(dir, fileName(basename(win32.basename(name || 'table_qr.png')))), write)
+      return { success: true }
+    },
+    async openOrderSite(address) {
+      if (!(await desktop.browse(address))) await windows.visit(address, { width: 1024, height: 768 })
       return { success: true }
     },
     async shareQrPosterFile({ dataUrl, fileName }) {

@@ -46,6 +46,7 @@ const tools = [
   { id: 'download', icon: 'bi-download', text: 'Download' },
   { id: 'image', icon: 'bi-image', text: 'Copy Image' },
   { id: 'share', icon: 'bi-share', text: 'Share' },
+  { id: 'open', icon: 'bi-box-arrow-up-right', text: 'Open Link' },
 ]
 
 async function showQr(qr: OrderQr) {
@@ -57,8 +58,7 @@ async function showQr(qr: OrderQr) {
     <h3>${orgName || 'Your store'} — QR is ready</h3><p class="muted">Print it at the counter, or share it with customers.</p>
     ${isGuess && html`<p class="warn">Does the preview show your website? If not, whoever has set up Nivra enters its address as STOREFRONT_ORDER_URL.</p>`}
     <div class="qr-link"><input class="form-control" id="orderQrLink" aria-label="Address of the online orders" value="${url}" readonly><button type="button" class="btn btn-quiet" data-qr="link" title="Copy link">Copy Link</button></div>
-    <div class="qr-tools">${tools.map(({ id, icon, text }) => html`<button type="button" class="btn btn-quiet" data-qr="${id}"><i class="bi ${icon}"></i> ${text}</button>`)}
-      <a class="btn btn-quiet" href="${url}" target="_blank" rel="noreferrer"><i class="bi bi-box-arrow-up-right"></i> Open Link</a></div>
+    <div class="qr-tools">${tools.map(({ id, icon, text }) => html`<button type="button" class="btn btn-quiet" data-qr="${id}"><i class="bi ${icon}"></i> ${text}</button>`)}</div>
     <p class="muted">This QR stays the same — anything already printed keeps working.</p></div>
     <div><h3>Live preview — what customers see after scanning <button type="button" class="btn btn-row" data-qr="reload" title="Reload preview"><i class="bi bi-arrow-clockwise"></i></button></h3>
       <div class="tablet"><div class="tablet-screen"></div></div></div></div>`)
@@ -68,6 +68,10 @@ async function showQr(qr: OrderQr) {
     download: () => download(poster, storePosterName(orgName ?? '')),
     image: () => copyImage(poster),
     share: once(() => share(poster, storePosterName(orgName ?? ''))),
+    open: async () => {
+      const { success, message } = await ask('openOrderSite', url ?? '')
+      if (!success) ui.toast('Could not open the website', 'error', message)
+    },
     reload,
   }
   for (const button of body().querySelectorAll<HTMLElement>('[data-qr]')) button.addEventListener('click', () => void acts[button.dataset.qr!]!())
@@ -155,6 +159,6 @@ export const onlineOrderQr: Pane = {
   label: 'Online Order QR',
   markup: html`<h2 class="qr-title">Online Order QR</h2><p class="muted">Customers scan this QR to open your sales-order website and place orders.</p><div id="onlineOrderQrBody"></div>`,
   begin: user_type => void (mayGenerate = guardians.includes(user_type)),
-  /** Reads the code when the tab is opened, also again after a failure. A code that is shown stays. */
-  opened: () => void (body().querySelector('.qr-ready, #generateOrderQr') ?? open()),
+  /** Reads the code when the tab is opened, also again after a failure. A code that is shown, or being made, stays. */
+  opened: () => void (body().querySelector('.qr-ready, #generateOrderQr, .spinner-border') ?? open()),
 }
