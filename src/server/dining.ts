@@ -86,7 +86,7 @@ export const dining: Subsystem = {
       const saved = was?.id ?? (await db.insert('dining_table_mas', row))
       if (was) await db.update('dining_table_mas', { id: saved }, row)
       const others = (await idsIn(db, area)).filter(other => other !== saved)
-      await arrange(db, others.toSpliced((sort_order || others.length + 1) - 1, 0, saved))
+      await arrange(db, others.toSpliced(Math.max((sort_order || others.length + 1) - 1, 0), 0, saved))
       if (was && was.area !== area) await arrange(db, await idsIn(db, was.area))
       return done({ id: saved })
     },
