@@ -1,5 +1,4 @@
 // The Stock Register: the stock of every product, in groups, and behind each row its movements.
-import { placeName } from '../../organisation/rules/places.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -81,7 +80,7 @@ const location = choiceFilter({
   ...pill,
   id: 'locationFilter',
   says: 'Location',
-  choices: [['all', 'Location', '', 'All Locations'], ...places.map((place): Choice => [String(place.loc_id), placeName(place)])],
+  choices: [['all', 'Location', '', 'All Locations'], ...places.map(({ loc_id, name }): Choice => [String(loc_id), name])],
 })
 
 // ---- what is listed
