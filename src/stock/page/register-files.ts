@@ -39,10 +39,12 @@ export function stockFiles(reportOnShow: () => Exported | undefined) {
     else if (!canceled) await ui.alert('PDF failed', message || 'Could not create the PDF.', 'error')
   })
   const share = made(async ({ title, fileName, document }) => {
-    const way = await ui.form({
+    const way = await ui.form<Way>({
       title: `Share ${title}`,
-      content: html`Which file do you want to share?<div class="share-apps"><button type="button" class="btn btn-quiet" value="pdf">PDF</button><button type="button" class="btn btn-quiet" value="xls">Excel</button></div>`,
-      read: (_popup, pressed) => pressed?.value as Way,
+      content: html`Which file do you want to share?`,
+      read: (_popup, pressed) => (pressed ? 'xls' : 'pdf'),
+      yes: 'PDF',
+      other: 'Excel',
       no: 'Cancel',
     })
     if (!way) return
