@@ -71,3 +71,12 @@ test('production fills whole bags and keeps the rest for the next; a deleted ent
   const [file] = readdirSync(join(folder, 'Desktop'))
   expect(file).toMatch(/^Production_Report_[\dT-]+Z\.xlsx$/)
 })
+
+test("from a report's search, the down arrow leads to the first row of the page on show", async () => {
+  const { page } = await openScreen('productionreport')
+  await page.locator('[aria-label="Page 3"]').click()
+  await until(page, 'Showing 41 to')
+  await page.focus('#productionSearch')
+  await page.keyboard.press('ArrowDown')
+  expect(await page.waitForSelector('tr.current').then(row => row!.evaluate(({ cells }) => cells[0]!.textContent))).toBe('41')
+})

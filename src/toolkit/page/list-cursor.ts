@@ -59,8 +59,9 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     mark(head.ariaExpanded === 'true' ? list.beside(head, 1) : head)
   }
 
+  const keepsPage = () => staysOnPage && !list.into.querySelector('.list-sheet.grows')
   function beside(row: HTMLElement, by: number) {
-    if (!staysOnPage || list.into.querySelector('.list-sheet.grows')) return list.beside(row, by)
+    if (!keepsPage()) return list.beside(row, by)
     const all = rows()
     return all[all.indexOf(row) + by] ?? (Math.abs(by) > 1 ? all.at(by > 0 ? -1 : 0) : undefined)
   }
@@ -203,8 +204,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (row && (target as Element).matches('.btn-row')) point(row)
   })
 
-  const intoList = async () => {
-    list.search()
+  const intoList = async (key: string) => {
+    if (key === 'Enter' || !keepsPage()) list.search()
     leaveBox(search!)
     await list.ready()
     if (document.activeElement !== (modal ?? document.body)) return
@@ -219,7 +220,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     ...['Enter', ...(byEnter ? [] : ['ArrowDown'])].map(key => ({
       key,
       when: () => search !== undefined && document.activeElement === search,
-      act: intoList,
+      act: () => intoList(key),
     })),
     // For the rail alone: the list answers them itself.
     { key: 'ArrowRight', label: 'Actions', group: 'Row', when: () => isOnRow() && buttons().length > 0, act: () => false },
