@@ -117,6 +117,30 @@ const named: Record<OtherLedger, string> = {
   setOff: `SELECT 0 AS id, 'Set-off' AS name, ${groupsFor('assets')} AS group_id`,
 }
 
+/** SQL for the names of the ledgers that are no line of a statement. */
+const alone = {
+  party: 'SELECT id, cus_name AS name FROM cus_mas',
+  employee: 'SELECT id, emp_name AS name FROM emp_mas',
+  bank: 'SELECT id, org_bank_name AS name FROM org_bank',
+  stock: "SELECT 0 AS id, 'Stock' AS name",
+  surplus: "SELECT 0 AS id, 'Reserves & Surplus' AS name",
+}
+const ofAssets = ['bank', 'block', 'deposit', 'prepaid', 'stock']
+
+/** Returns the name of a ledger, its number in the chart of accounts (null where it has none), and as `status` 1 when its balance grows on the debit side. */
+export async function ledgerHead(db: Database, { kind, id }: { kind: keyof typeof alone | 'head' | OtherLedger; id: number }) {
+  if (kind === 'head') {
+    const [master] = await db.query<{ per_name: string; ord_id: number; status: number }>(
+      'SELECT p_name AS per_name, ord_id, status FROM per_mas WHERE id = ?',
+      id,
+    )
+    return master ?? { per_name: '', ord_id: null, status: 0 }
+  }
+  const ofOne = kind === 'stock' || kind === 'surplus' ? 0 : id
+  const [found] = await db.query<{ name: string }>(`SELECT name FROM (${{ ...named, ...alone }[kind]}) named WHERE id = ?`, ofOne)
+  return { per_name: found?.name ?? '', ord_id: null, status: Number(ofAssets.includes(kind)) }
+}
+
 /** Returns a function that gives the name of a posting's ledger. The name is empty when the ledger is unknown. */
 export async function namesOf(db: Database) {
   const known = new Map<string, string>()

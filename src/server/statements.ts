@@ -12,6 +12,7 @@ import {
   allLedgers,
   balanceSheet,
   type Ledger,
+  ledgerHead,
   onGroupSide,
   openingAndClosingStock,
   ownerType,
@@ -90,7 +91,8 @@ const entriesOfLedger =
     const sum = (rows: { amount: number }[]) => Number(rows.reduce((total, { amount }) => total + amount, 0).toFixed(2))
     const [debitTotal, creditTotal] = [sum(debitRows), sum(creditRows)]
     const maxTotal = Math.max(debitTotal, creditTotal)
-    return done({ per_id: wanted.id, debitRows, creditRows, debitTotal, creditTotal, maxTotal, nominal: await isNominal(db, wanted) })
+    const [head, nominal] = [await ledgerHead(db, wanted), await isNominal(db, wanted)]
+    return done({ per_id: wanted.id, ...head, debitRows, creditRows, debitTotal, creditTotal, maxTotal, nominal })
   }
 const sidesOf = (categ: unknown): PartySide[] => [['sale'], ['purchase'], ['sale', 'purchase']][Number(categ) || 0] as PartySide[]
 const byId =

@@ -3741,7 +3741,7 @@ export const records: Record<string, string> = {
   'getParticularTransactions()': 'per_id number, from? day, to? day',
   'getParticularTransactions.data': 'debitRows [LedgerEntry], creditRows [LedgerEntry]',
   'getParticularTransactionsl_desk.asked': 'args LedgerAsked',
-  'getParticularTransactionsl_desk.data': 'per_id number?, debitRows [getParticularTransactionsl_desk.data.debitRows], creditRows [getParticularTransactionsl_desk.data.debitRows], debitTotal number, creditTotal number, maxTotal number, nominal yes, opening? number',
+  'getParticularTransactionsl_desk.data': 'per_id number?, per_name text, ord_id number?, status number, debitRows [getParticularTransactionsl_desk.data.debitRows], creditRows [getParticularTransactionsl_desk.data.debitRows], debitTotal number, creditTotal number, maxTotal number, nominal yes, opening? number',
   'getParticularTransactionsl_desk.data.debitRows': 'date text, sort_date text, particulars text, details text, ref text, number text, amount number, source text, entry_stat number, isBalance yes, inv_id number, invs_type number, edu_inv_id number, adv_id number, jv_id number, exp_id number, sales_return_id number, purchase_return_id number, pay_group_id number, oi_receipt number, party? text',
   'getParticularTransactionslblock_desk.asked': 'args LedgerAsked',
   'getParticularTransactionslemployee_desk.asked': 'args LedgerAsked',

@@ -39,7 +39,7 @@ const entry = (sort_date: string, amount: number, more: Partial<LedgerEntry> = {
 })
 const ledger = (debitRows: LedgerEntry[], creditRows: LedgerEntry[] = []) => {
   const total = (rows: LedgerEntry[]) => rows.reduce((sum, { amount }) => sum + amount, 0)
-  return { debitRows, creditRows, debitTotal: total(debitRows), creditTotal: total(creditRows) }
+  return { per_name: '', ord_id: null, status: 0, debitRows, creditRows, debitTotal: total(debitRows), creditTotal: total(creditRows) }
 }
 const opening = (amount: number) => entry('', amount, { date: '01 Apr 2026', particulars: 'To Balance B/D', source: 'opening', isBalance: true })
 

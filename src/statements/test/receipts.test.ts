@@ -12,7 +12,15 @@ const entry = (particulars: string, amount: number, source = '', more: Partial<L
   source,
   ...more,
 })
-const ledger = (debitRows: LedgerEntry[], creditRows: LedgerEntry[] = []) => ({ debitRows, creditRows, debitTotal: 0, creditTotal: 0 })
+const ledger = (debitRows: LedgerEntry[], creditRows: LedgerEntry[] = []) => ({
+  per_name: '',
+  ord_id: null,
+  status: 0,
+  debitRows,
+  creditRows,
+  debitTotal: 0,
+  creditTotal: 0,
+})
 const brought = (amount: number) => entry('To Balance B/D', amount, 'opening')
 const period = { from: '2026-04-01', to: '2027-03-31', isSchool: false }
 
