@@ -1,6 +1,7 @@
 // Previews and prints barcode labels. Where no label printer takes the commands, the print dialog opens.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { once, onceForEach } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -27,18 +28,28 @@ export interface LabelPrintResult {
 /** Loads what draws labels, when the first one is needed. */
 const pen = () => import('./label-pen.ts')
 let lastLook: LabelLook | undefined
-/** Returns how the company's labels look. While the settings can't be read, this is how they looked before: the roll in the printer is still the same. */
+/**
+ * Returns how the company's labels look. While the settings can't be read, this is how they looked before, for the roll in the printer is still the same. A
+ * server that is slow to answer doesn't hold up a print.
+ */
 async function currentLook() {
-  const settings = await must('getSettings').catch(() => undefined)
-  if (settings) lastLook = labelLook(settingsOf(settings))
-  return lastLook ?? labelLook(settingsOf({ data: {} }))
+  const reading = must('getSettings').then(
+    settings => (lastLook = labelLook(settingsOf(settings))),
+    () => undefined,
+  )
+  return (await (lastLook ? atMost(reading, 1000) : reading)) ?? lastLook ?? labelLook(settingsOf({}))
 }
+
+/** The batch that each container shows or will show. */
+const shown = new WeakMap<HTMLElement, LabelBatch | null | undefined>()
 
 /** Shows the label of a batch as it will be printed. Empties the container when the batch has no barcode. */
 export async function renderLabelPreview(container: HTMLElement | null, batch?: LabelBatch | null) {
   if (!container) return
+  shown.set(container, batch)
   if (!batch?.barcode) return void (container.innerHTML = '')
   const [look, { encode }] = await Promise.all([currentLook(), pen()])
+  if (shown.get(container) !== batch) return // another one has been asked for meanwhile
   if (!document.getElementById('barcode-label-preview-style'))
     document.head.append(Object.assign(document.createElement('style'), { id: 'barcode-label-preview-style', textContent: LABEL_APPEARANCE_CSS }))
   container.classList.add('no-comma') // amounts and days as on paper
