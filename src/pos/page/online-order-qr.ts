@@ -16,6 +16,7 @@ import { renderPoster } from './qr-poster.ts'
 const body = () => the('#onlineOrderQrBody')
 const show = (content: Markup) => void (body().innerHTML = content.text)
 const waiting = (says: string) => show(html`<p class="muted qr-state"><span class="spinner-border spinner-border-sm"></span> ${says}</p>`)
+const showFault = (says = 'Could not load the QR details.') => show(html`<p class="bad qr-state"><i class="bi bi-exclamation-triangle"></i> ${says}</p>`)
 
 let mayGenerate = false
 
@@ -51,7 +52,8 @@ const tools = [
 
 async function showQr(qr: OrderQr) {
   waiting('Preparing your QR…')
-  const poster = await renderPoster(qr)
+  const poster = await renderPoster(qr).catch(error => void console.error(error))
+  if (!poster) return showFault()
   const { url = '', orgName, isGuess } = qr
   show(html`<div class="qr-ready"><div>
     <img src="${poster}" alt="Online order QR">
@@ -149,7 +151,7 @@ function preview(screen: HTMLElement, address: string) {
 const open = once(async () => {
   waiting('Loading…')
   const qr = await ask('fetchStorefrontQr', { generate: false })
-  if (!qr.success) return show(html`<p class="bad qr-state"><i class="bi bi-exclamation-triangle"></i> ${qr.message || 'Could not load the QR details.'}</p>`)
+  if (!qr.success) return showFault(qr.message || undefined)
   if (qr.token) await showQr(qr)
   else showEmpty()
 })

@@ -13,8 +13,9 @@ import { renderPoster } from './qr-poster.ts'
 
 type Named = Pick<DiningTable, 'id' | 'area' | 'table_name'>
 
+/** Returns the table's poster; undefined when it can't be drawn. */
 const posterOf = (qr: OrderQr, { area, table_name }: Named) =>
-  renderPoster({ ...qr, tagline: `${area} · ${table_name}`, pillText: `${table_name} — SCAN QR CODE TO ORDER` })
+  renderPoster({ ...qr, tagline: `${area} · ${table_name}`, pillText: `${table_name} — SCAN QR CODE TO ORDER` }).catch(error => void console.error(error))
 
 const AGREED = 'guestPage'
 /** True when the address in the code is a guess that the user hasn't confirmed yet. */
@@ -38,8 +39,8 @@ export const openTableQr = once(async (table: Named, canManage: boolean) => {
     const qr = await ask('fetchTableQr', { table_id: table.id, generate: canManage })
     return { qr, poster: qr.token && (await posterOf(qr, table)) }
   })
-  if (!qr.success) return ui.alert('Could not load the QR', qr.message || 'Please try again.', 'error')
-  if (!poster) return ui.alert('No QR yet', "Ask your Admin or Owner to generate this table's QR code.", 'info')
+  if (qr.success && !qr.token) return ui.alert('No QR yet', "Ask your Admin or Owner to generate this table's QR code.", 'info')
+  if (!poster) return ui.alert('Could not load the QR', qr.message || 'Please try again.', 'error')
   if (isUnsure(qr) && !(await agreesTo(qr))) return
   await ui.form({
     title: `${table.table_name} QR`,
@@ -83,7 +84,8 @@ export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
 
 async function save(qr: OrderQr, table: DiningTable, dir: string, fileName: string) {
   if (!qr.success || !qr.token) return false
-  return (await ask('writeTableQrPoster', { dir, fileName, dataUrl: await posterOf(qr, table) })).success
+  const dataUrl = await posterOf(qr, table)
+  return dataUrl ? (await ask('writeTableQrPoster', { dir, fileName, dataUrl })).success : false
 }
 
 publish({ TableQrMaster: { open: openTableQr, downloadAll: saveAllTableQrs } })

@@ -133,6 +133,19 @@ test('a manager can make a table’s code after confirming its address; the code
   await page.waitForSelector('::-p-text(2 QR posters saved)')
   await page.waitForSelector('::-p-text(Not saved: T1)')
   expect(readdirSync(folder).filter(file => file.endsWith('.png'))).toEqual(['Ground_Floor_T2_qr.png', 'Ground_Floor_T3_qr.png'])
+
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.evaluate(() => {
+    const canvas = HTMLCanvasElement.prototype
+    const { toDataURL } = canvas
+    canvas.toDataURL = () => {
+      canvas.toDataURL = toDataURL
+      throw new Error('The first poster can’t be drawn')
+    }
+  })
+  await press(page, 'Alt+q')
+  await page.waitForSelector('::-p-text(Not saved: T1)')
 })
 
 test('the owner can make the code for online orders once, and sees the website as customers do', async () => {
