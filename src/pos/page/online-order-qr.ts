@@ -90,7 +90,8 @@ async function copyImage(poster: string) {
 }
 
 async function share(dataUrl: string, fileName: string) {
-  const answer = await ui.busy('Preparing QR...', () => ask('shareQrPosterFile', { dataUrl, fileName }))
+  const answer = await ui.busy('Preparing QR...', () => ask('shareQrPosterFile', { dataUrl, fileName })).catch(error => void console.error(error))
+  if (!answer) return ui.alert('Error', 'Failed to share the QR', 'error')
   if (!answer.success) return ui.alert('Error', 'Could not prepare the QR for sharing.', 'error')
   await offerToPaste(answer, {
     title: 'QR copied!',
