@@ -15,10 +15,11 @@ const gap = 4
 const spare = 3
 
 /**
- * Returns the markup of a long list, with only those rows drawn that are in view. `scrolled`: how many pixels the list is scrolled by. Rows must be
- * `rowHeight` pixels high.
+ * Returns the markup of a long list, with only those rows drawn that are in view. `scrolled`: how many pixels the list is scrolled by; undefined draws all
+ * rows. Rows must be `rowHeight` pixels high.
  */
-export function rowsInView<Row>(rows: readonly Row[], scrolled: number, draw: (row: Row, place: number) => Markup, rowHeight = usualHeight) {
+export function rowsInView<Row>(rows: readonly Row[], scrolled: number | undefined, draw: (row: Row, place: number) => Markup, rowHeight = usualHeight) {
+  if (scrolled === undefined) return html`<div>${rows.map(draw)}</div>`
   const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
   const drawn = rows.slice(from, from + inView + 2 * spare)
   return html`<div style="padding: ${from * rowHeight}px 0 ${(rows.length - from - drawn.length) * rowHeight}px">${drawn.map((row, i) => draw(row, from + i))}</div>`

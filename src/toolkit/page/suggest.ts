@@ -159,9 +159,11 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
   let ahead: Ahead | undefined
+  /** True after an add-on has typed in the user's place: it looks for its row among all of them. */
+  let isByScript = false
   const list = dropList(box, {
     id: of.id,
-    content: scrolled => offerMarkup(offer, of, scrolled, box.value === settled ? '' : box.value.trim()),
+    content: scrolled => offerMarkup(offer, of, isByScript ? undefined : scrolled, box.value === settled ? '' : box.value.trim()),
     pressed: index => take(index),
     scrolledAway: () => close(),
     rowHeight: of.below && tallHeight,
@@ -280,6 +282,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   box.autocomplete = 'off'
   box.spellcheck = false
   box.addEventListener('input', event => {
+    isByScript = !event.isTrusted
     stopWaiting()
     if ('__filled' in event) {
       settled = box.value // in the user's place: a list would only be in the way of the next key
@@ -347,7 +350,7 @@ function offerOf<Row>(of: Suggestions<Row>, fitting: readonly Row[], typed: stri
 }
 
 /** The content of the list when it is `scrolled` by so many pixels. `typed`: what the user has typed since the last pick. */
-function offerMarkup<Row>({ rows, shared, leftOut, marked, isUndecided }: Offer<Row>, of: Suggestions<Row>, scrolled: number, typed: string) {
+function offerMarkup<Row>({ rows, shared, leftOut, marked, isUndecided }: Offer<Row>, of: Suggestions<Row>, scrolled: number | undefined, typed: string) {
   const { actions = [] } = of
   const line = (row: Row, index: number) =>
     html`<div class="suggest-row list-group-item${index === marked && ' marked active'}${of.below && ' tall'}" role="option" data-index="${index}" data-value="${of.key?.(row)}" title="${of.text(row)}">${of.line?.(row) ?? of.text(row)}${shared.has(of.text(row)) && html` <small class="muted">${of.beside!(row)}</small>`}${of.below && html`<small>${of.below(row)}</small>`}</div>`
