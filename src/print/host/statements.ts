@@ -15,8 +15,11 @@ import type { Documents } from './documents.ts'
 import { write } from './files.ts'
 import { statementWorkbook } from './statement-workbook.ts'
 
-/** Add-ons may send null for what a statement doesn't have. */
-const withoutNulls = <Model>(model: Model): Model => JSON.parse(JSON.stringify(model), (_, value) => value ?? undefined)
+/** Add-ons may send null for what a statement doesn't have. In a list it becomes an empty text, such as an empty cell: without it, all after it would move up. */
+const withoutNulls = <Model>(model: Model): Model =>
+  JSON.parse(JSON.stringify(model), function (this: unknown, _, value) {
+    return value ?? (Array.isArray(this) ? '' : undefined)
+  })
 
 async function pageOf(model: StatementModel, stamp: string) {
   const parts: string[] = []
