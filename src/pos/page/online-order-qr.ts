@@ -20,6 +20,9 @@ const showFault = (says = 'Could not load the QR details.') => show(html`<p clas
 
 let mayGenerate = false
 
+/** Reads or makes the code. While one of the two is under way, neither begins again. */
+const alone = once((work: () => Promise<unknown>) => work())
+
 function showEmpty() {
   show(
     html`<div class="qr-state"><p>No online-order QR has been generated for this organisation yet.<br><span class="muted">${
@@ -28,10 +31,10 @@ function showEmpty() {
   )
   body()
     .querySelector('#generateOrderQr')
-    ?.addEventListener('click', () => void generate())
+    ?.addEventListener('click', () => void alone(generate))
 }
 
-const generate = once(async () => {
+async function generate() {
   waiting('Generating your QR code…')
   const qr = await ask('fetchStorefrontQr', { generate: true })
   if (!qr.success || !qr.token) {
@@ -41,7 +44,7 @@ const generate = once(async () => {
   }
   await showQr(qr)
   if (qr.created) ui.toast('QR code generated', 'success', '', 1600)
-})
+}
 
 const tools = [
   { id: 'download', icon: 'bi-download', text: 'Download' },
@@ -149,13 +152,13 @@ function preview(screen: HTMLElement, address: string) {
   return load
 }
 
-const open = once(async () => {
+async function open() {
   waiting('Loading…')
   const qr = await ask('fetchStorefrontQr', { generate: false })
   if (!qr.success) return showFault(qr.message || undefined)
   if (qr.token) await showQr(qr)
   else showEmpty()
-})
+}
 
 export const onlineOrderQr: Pane = {
   id: 'onlineOrderQr',
@@ -163,5 +166,5 @@ export const onlineOrderQr: Pane = {
   markup: html`<h2 class="qr-title">Online Order QR</h2><p class="muted">Customers scan this QR to open your sales-order website and place orders.</p><div id="onlineOrderQrBody"></div>`,
   begin: user_type => void (mayGenerate = guardians.includes(user_type)),
   /** Reads the code when the tab is opened, also again after a failure. A code that is shown, or being made, stays. */
-  opened: () => void (body().querySelector('.qr-ready, #generateOrderQr, .spinner-border') ?? open()),
+  opened: () => void (body().querySelector('.qr-ready, #generateOrderQr') ?? alone(open)),
 }

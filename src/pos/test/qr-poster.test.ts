@@ -159,7 +159,19 @@ test('the owner can make the code for online orders once, and sees the website a
   await owner.page.waitForSelector('::-p-text(QR code generated)')
   await page.bringToFront()
   await page.reload()
+  await page.waitForSelector('[data-part=onlineOrderQr]')
+  await page.evaluate(() => {
+    const { fetch } = window
+    window.fetch = async (to, how) => {
+      if (!String(to).endsWith('fetchStorefrontQr')) return fetch(to, how)
+      window.fetch = fetch
+      throw new TypeError('Failed to fetch')
+    }
+  })
   await tab(page)
+  await page.waitForSelector('#onlineOrderQrBody .spinner-border')
+  await page.click('[data-part=godowns]')
+  await tab(page) // which asks once more
   await page.waitForSelector('.qr-ready img')
   const address = await page.$eval('#orderQrLink', box => (box as HTMLInputElement).value)
   expect(address).toMatch(`${cloud.base}order/NIVRA1-`)
