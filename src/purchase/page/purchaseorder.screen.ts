@@ -1,4 +1,5 @@
 // The Purchase page, where the bills of suppliers are entered.
+import { guardPartyName } from '../../billing/page/guard-party-name.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
@@ -43,6 +44,7 @@ await openTradePage(purchase, {
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)
     offerChallan(bill)
+    guardPartyName(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
     publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text, showLoader, hideLoader })

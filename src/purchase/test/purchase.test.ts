@@ -55,6 +55,9 @@ test('a purchase can be typed from the supplier’s paper and paid; a correction
 
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#customerSearch')?.value === '')
   await till.party('Deccan')
+  await page.$eval('#customerSearch', box => void ((box as HTMLInputElement).value = '')) // as an add-on may do while a payment closes
+  await page.$eval('#accountingModal', popup => void popup.dispatchEvent(new Event('hidden.bs.modal')))
+  await page.waitForFunction(() => /^Deccan/.test(document.querySelector<HTMLInputElement>('#customerSearch')!.value))
   await write('#invoiceNo', 'DCD/812')
   await till.add('Tata Salt', 1)
   await page.click('#generateInvoiceBtn')
