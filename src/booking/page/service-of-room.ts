@@ -1,5 +1,4 @@
 // The service by which the nights of a room are billed. It is saved before the room itself, and a save without an answer never makes a second one.
-import { hasOtherPrice } from '../../masters/rules/service.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Room } from '../operations.ts'
@@ -34,7 +33,7 @@ export function serviceOfRoom() {
     async save(product: ReturnType<typeof roomService>): Promise<Room | undefined> {
       const answer = await ui.busy('Saving room...', () => {
         if (!kept) return ask('addProduct', product)
-        return kept.batch_id && hasOtherPrice(kept, product.prod_price)
+        return kept.batch_id && kept.rate_day !== product.prod_price // with the same rate its batch keeps an MRP and discounts of its own
           ? ask('updateProductAndBatch', { product, before: kept })
           : ask('updateProduct', product)
       })
@@ -44,7 +43,7 @@ export function serviceOfRoom() {
         const text = (!answer.success && answer.message) || (kept ? 'Could not update the room service.' : 'Could not create the room service.')
         return void (await ui.alert('Room', text, 'error'))
       }
-      kept = { ...kept, ...product, id, batch_id } as unknown as Room
+      kept = { ...kept, ...product, id, batch_id, rate_day: product.prod_price } as unknown as Room
       return kept
     },
   }

@@ -42,8 +42,8 @@ export function roomFault({ id, room_no, rate, tax_id, hsn_code }: RoomBoxes, { 
  * Returns the service that bills the nights of a room, to be saved with the room. `tax`: its GST rate in percent. `saved`: the room before the change,
  * undefined for a new one.
  */
-export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave =>
-  serviceRecord(
+export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax: number }, saved: Room | undefined): ProductToSave => ({
+  ...serviceRecord(
     {
       id: boxes.id,
       prod_name: roomProdName(cleanRoomNo(boxes.room_no)),
@@ -55,7 +55,13 @@ export const roomService = (boxes: RoomBoxes, { gst, tax }: { gst: boolean; tax:
     },
     { gst, manufacturer: false, rate: tax },
     saved,
-  )
+  ),
+  // A room is never sold in parts: its rate would be divided on bills.
+  loose_stat: 0,
+  sales_uom_id: 0,
+  sales_uom_name: '',
+  loose_count: 0,
+})
 
 export const photoTypes = ['.jpg', '.jpeg', '.png', '.webp', '.gif', '.bmp', '.avif']
 export const photoBytes = 15 * 1024 * 1024
