@@ -46,7 +46,19 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
   if (isClosed(stay)) return ui.alert('Booking already closed', `${stay.book_no} is already checked out or cancelled.`)
   const charges = chargesBeside(stay, beside?.items ?? [])
   const wanted = charges.map(({ prod_id }) => prod_id)
-  say(stay, bill) // the user reads it while he is asked about missing goods
+  say(stay, bill)
+  const tellLeft = () => {
+    const left = chargesBeside(stay, billedWith(bill, handedOver))
+    say(
+      stay,
+      bill,
+      left.map(({ name }) => name),
+    )
+  }
+  let isFilling = true
+  bill.whenChanged(({ lines, origins }, before) => {
+    if (isFilling && origins.stay && lines !== before.lines) tellLeft() // the user reads it while he is asked about missing goods
+  })
   const { party, missing } = await fillBill(bill as never, kinds.stay, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
@@ -58,12 +70,8 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
       return { lines, names, unsold, changes: { origins: { ...bill.now.origins, stay: origin } } }
     },
   })
-  const left = chargesBeside(stay, billedWith(bill, handedOver))
-  say(
-    stay,
-    bill,
-    left.map(({ name }) => name),
-  )
+  isFilling = false
+  tellLeft()
   askForRest(bill, stay, handedOver)
   if (!party) await tellNoCustomer(bill)
   if (missing.length === 0)
