@@ -24,7 +24,7 @@ interface Opener {
 
 /** True when the page's address names a document to open or copy; false for a new bill. */
 export const namesDocument = (address = new URLSearchParams(location.search)) =>
-  ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.has(field))
+  ['edit', 'duplicate', 'performaEdit', 'dcEdit'].some(field => address.get(field))
 
 /** What the page can open. The first row with an id is taken. */
 export const openers: Opener[] = [
