@@ -60,7 +60,7 @@ async function until(isSo: () => boolean, limit: number) {
 export function supervise({ command, name, log, note, isReady, patience, mend, failure, end, comesBack, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
-  /** True from `start` to `stop`: a program that dies meanwhile may be started again. */
+  /** True from `start` to `stop`: only meanwhile is the program started, at first or again. */
   let isWanted = false
   let starting: Promise<void> | undefined
 
@@ -70,6 +70,7 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
   /** Starts the program. Returns undefined when it is ready, else what came into the log meanwhile. */
   async function startOnce() {
     const { program, args, env, folder } = await command()
+    if (!isWanted) return ''
     mkdirSync(dirname(log), { recursive: true })
     const before = existsSync(log) ? statSync(log).size : 0
     const out = openSync(log, 'a')
@@ -100,7 +101,7 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
   async function startOrSay() {
     const said = await startOnce()
     if (said === undefined) return
-    if ((await mend?.(said)) && (await startOnce()) === undefined) return
+    if (isWanted && (await mend?.(said)) && (await startOnce()) === undefined) return
     throw new Error(failure(said))
   }
 
@@ -124,8 +125,8 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
     /** Starts the program and ends when it is ready. Fails with words for the user. */
     async start() {
       if (isUp) return
-      await (starting ??= startOrSay().finally(() => (starting = undefined)))
       isWanted = true
+      await (starting ??= startOrSay().finally(() => (starting = undefined)))
     },
     /** After a `start` that failed: tries again, with longer and longer rests. Resolves when the program is ready, or `stop` was called. */
     async startAgain() {

@@ -58,6 +58,14 @@ test('a program that can’t start says why, and is tried once more where that m
   await expect(missing.program.start()).rejects.toThrow('/none/mariadbd ENOENT')
 })
 
+test('a program that is stopped while it starts isn’t started once more', async () => {
+  const { program, pidFile } = aProgram('', { isReady: async () => false, mend: async () => true })
+  const started = program.start().catch(() => 'ended')
+  await expect.poll(() => existsSync(pidFile)).toBe(true)
+  await program.stop()
+  expect([await started, existsSync(pidFile)]).toEqual(['ended', false])
+})
+
 test('a program that ends although the request to end seems to have failed isn’t killed', async () => {
   const { program, notes } = aProgram('setTimeout(() => process.exit(0), 1500)', { end: async () => Promise.reject(new Error('Cut off')) })
   await program.start()
