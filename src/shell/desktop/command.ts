@@ -11,15 +11,17 @@ export interface Command {
   input?: string
   /** The line that the program writes when its work is done, where its exit code doesn't say so. */
   says?: string
+  /** Ends the program, which then has failed. Only `outputOf` and `outputOrReason` heed it. */
+  signal?: AbortSignal
 }
 
 /** How long PowerShell may take to begin. */
 export const BEGINS_MS = 8000
 
 /** Runs a program and returns what it wrote. Throws when the program fails, or takes longer than `limit` milliseconds. `limit` 0: no limit. */
-export const outputOf = ({ program, args, env, input = '' }: Command, limit = 0) =>
+export const outputOf = ({ program, args, env, input = '', signal }: Command, limit = 0) =>
   new Promise<string>((done, fail) => {
-    const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit }
+    const how = { env: { ...process.env, ...env }, windowsHide: true, maxBuffer: 1 << 26, timeout: limit, signal }
     const child = execFile(program, args, how, (error, output, complaints) =>
       error ? fail(Object.assign(error, { said: output + complaints })) : done(output),
     )

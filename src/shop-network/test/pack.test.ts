@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, renameSy
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import { macServer } from '../../shell/desktop/systems.ts'
@@ -32,7 +32,8 @@ async function aFolder() {
   })
   const files = await openConfig({ folder, desktop: recordedDesktop(folder) }, { serverFolder: join(folder, 'shop') }).serverFiles()
   const free = vi.fn(async () => {})
-  const pack = openPack({ files, system: macServer, free })
+  const system = { ...macServer }
+  const pack = openPack({ files, system, free })
   const origin = `http://127.0.0.1:${(cloud.address() as AddressInfo).port}`
   const publish = (version: string, listed: object[]) =>
     published.set(`manifest-${macServer.pack}.json`, Buffer.from(JSON.stringify({ version, files: listed })))
@@ -47,7 +48,7 @@ async function aFolder() {
   }
   const install = () => pack.install(origin, () => {})
   const there = () => ({ program: readFileSync(join(files.api, 'server.js'), 'utf8'), images: readdirSync(join(files.api, 'images')) })
-  return { files, pack, origin, published, asked, free, publish, publishProgram, install, there }
+  return { files, system, pack, origin, published, asked, free, publish, publishProgram, install, there }
 }
 
 test('a new program replaces the old one as a whole, and keeps the files that people have uploaded', async () => {
@@ -119,13 +120,28 @@ test('a file that is damaged, or leads out of the folder, is never installed', a
   expect([free.mock.calls.length, existsSync(join(files.base, 'runtime')), readdirSync(files.downloads)]).toEqual([0, false, []])
 })
 
-test('when a pack doesn’t arrive in time, the Shop Server starts with the one that is there', async () => {
-  const { files, pack, origin, published, publishProgram, install, there } = await aFolder()
+test('the runtime is the pack’s program, whatever other single files it has', async () => {
+  const { pack, published, publish, install } = await aFolder()
+  const sha256 = createHash('sha256').update('it').digest('hex')
+  const listed = ['rt/node', 'read-me.txt'].map(dest => ({ name: basename(dest), sha256, dest }))
+  for (const { name } of listed) published.set(name, Buffer.from('it'))
+  publish('1', listed)
+  await install()
+  expect(basename(pack.runtime())).toBe('node')
+})
+
+test('when a pack doesn’t arrive or can’t be unpacked in time, the Shop Server starts with the one that is there', async () => {
+  const { files, system, pack, origin, published, publishProgram, install, there } = await aFolder()
   publishProgram('1')
   await install()
   publishProgram('2')
   published.set('api.tgz', 'silent')
   expect(await pack.update(origin, 200)).toBeUndefined()
   expect(there().program).toBe('1')
-  expect(readFileSync(join(files.logs, 'setup.log'), 'utf8')).toContain('pack update skipped: pack check timed out')
+  publishProgram('3')
+  system.tar = join(files.base, 'tar')
+  writeFileSync(system.tar, '#!/bin/sh\nexec sleep 60', { mode: 0o755 })
+  await pack.update(origin, 500)
+  expect(there().program).toBe('1')
+  expect(readFileSync(join(files.logs, 'setup.log'), 'utf8').match(/pack update skipped: pack check timed out/g)).toHaveLength(2)
 })
