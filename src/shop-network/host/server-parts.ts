@@ -50,8 +50,8 @@ export async function openParts({ config, system, version }: Around) {
       throw error.message === 'fetch failed' || error.name === 'TimeoutError' ? new Error(silent) : error
     })
   const status = () =>
-    control<Answer<ServerStatus>>('status', patience.status).then(
-      ({ success, data }) => (success && data ? data : null),
+    control<Answer<ServerStatus> | null>('status', patience.status).then(
+      reply => (reply?.success && reply.data) || null,
       () => null,
     )
   const program = supervise({
