@@ -45,7 +45,7 @@ export const putAside = (path: string) => moveWhole(path, `${path}_old_${Date.no
 export function databaseServer({ files, port, system, rootPw, settings, comesBack, isOwn }: Around) {
   const tool = (role: keyof typeof names) => {
     const places = names[role].map(name => join(files.mariadb, 'bin', name + system.exe))
-    return places.find(existsSync) ?? places[0]!
+    return places.find(existsSync) ?? places[system.exe && role === 'server' ? 1 : 0]! // Windows' users know the database as mysqld.exe
   }
   const within = (...parts: string[]) => join(files.mariadb, ...parts)
 
