@@ -74,9 +74,10 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     wasNear = isNear
   })
   standing.begin(server)
-  const keepPictures = () => keepCopies(config.role().mode === 'standalone' ? undefined : join(host.folder, 'cdn-cache'))
-  config.whenChanged(keepPictures)
-  keepPictures()
+  const isAlone = () => config.role().mode === 'standalone'
+  const copies = join(host.folder, 'cdn-cache')
+  keepCopies(isAlone() ? undefined : copies)
+  config.whenChanged(() => isAlone() || keepCopies(copies)) // a PC that leaves the network has its copies until Nivra ends
 
   function loggedIn() {
     const [user, secureCode] = [session.getUserDetails(), session.getSecureCode()]
