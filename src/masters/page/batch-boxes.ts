@@ -2,6 +2,8 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit/page/record-form.ts'
+import { today } from '../../toolkit/rules/calendar.ts'
+import { typedDay } from '../../toolkit/rules/conditions.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { BarcodeType, Batch, BatchPrices, Product } from '../operations.ts'
@@ -122,6 +124,13 @@ export function batchPart(
     if (isText) box('expire').value = expire
   }
 
+  /** Makes the box for texts one for days again, once the user has typed a day there or emptied it. */
+  function readExpiry() {
+    const { type, value } = box('expire')
+    const day = typedDay(value, today(new Date()))
+    if (type === 'text' && (day || !value.trim())) Object.assign(box('expire'), { type: 'date', value: day ?? '' })
+  }
+
   return {
     /** The boxes for batch number and expiry. */
     consignment: form.line('batch_no', 'expire'),
@@ -150,6 +159,7 @@ export function batchPart(
         box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices({}, [fields])) // an emptied price isn't free goods
       }
       box('mrp').addEventListener('input', () => showPrices())
+      box('expire').addEventListener('change', readExpiry)
       barcode.begin()
       code.begin()
     },

@@ -224,8 +224,12 @@ test('the prices of a saved product change with a new batch, or with a corrected
   for (const button of ['nb_modeAuto', 'nb_regenerate']) await page.$eval(`#${button}`, button => (button as HTMLElement).click())
   await page.waitForFunction(() => /^SLT-/.test((document.querySelector('#nb_barcode_input') as HTMLInputElement).value))
   const barcode = await value(page, '#nb_barcode_input')
+  await page.$eval('#nb_expire', box => {
+    ;(box as HTMLInputElement).value = '31/12/2027' // in place of the other program's text
+    box.dispatchEvent(new Event('change', { bubbles: true }))
+  })
   await page.click('#saveBatchBtn')
-  await expect.poll(async () => (await batches(name))[0], soon).toMatchObject({ barcode, barcode_type: 'auto' })
+  await expect.poll(async () => (await batches(name))[0], soon).toMatchObject({ barcode, barcode_type: 'auto', expire: '2027-12-31' })
   await page.waitForSelector('#addBatchBtn:focus') // the keys go on from there
   expect(cloud.log.findLast(({ endpoint }) => endpoint === 'updateProductBatch_desk')!.request).toMatchObject({ batch: { barcode } })
   await page.waitForSelector('#addBatchForm', { hidden: true })
