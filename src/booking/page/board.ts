@@ -170,7 +170,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
 
   const isHere = () => !pane.hidden && !topModal()
   walkTiles(tiles, search, isHere)
-  setInterval(() => void (isHere() && !document.hidden && board && load(true)), AGAIN_MS)
+  setInterval(() => void (isHere() && !document.hidden && (board || failed) && load(true)), AGAIN_MS)
   return {
     load,
     /** Draws the rooms with their covers. `photoOf` returns the address of a room's small photo. */
