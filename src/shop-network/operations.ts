@@ -25,7 +25,7 @@ export interface CloudWord {
   status: 0 | 1 | 2 | 3
   connected: boolean
   server_name: string
-  last_seen: string | null
+  last_seen: string | number | null
 }
 export interface FoundServer {
   nivra: 'shop'

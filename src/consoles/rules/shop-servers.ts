@@ -9,10 +9,10 @@ export interface ShopRow {
   server_name?: string
   server_ip?: string
   app_version?: string
-  last_seen?: string | null
+  last_seen?: string | number | null
 }
 export interface ShopEvent {
-  at: string
+  at: string | number
   kind: string
   msg: string
 }
