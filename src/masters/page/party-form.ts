@@ -12,7 +12,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { priceTypes, stateDigits, stateOfGstin, student, taxTypeBetween, usualState } from '../rules/party.ts'
-import { alreadyThere, studentLike } from '../rules/student.ts'
+import { alreadyThere, sameStudent, studentLike } from '../rules/student.ts'
 import { partyOpening } from './party-opening.ts'
 import { StudentBatch } from './student-batch.ts'
 import './masters.css'
@@ -156,7 +156,7 @@ export function partyForm({
     ifGst(({ cus_pan }) => !pan.valid(cus_pan) && { title: pan.title, text: 'Please enter valid PAN number', field: 'cus_pan' }),
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
     async party => {
-      if (!isStudent) return false
+      if (!isStudent || !sameStudent(party, party)) return false // without a roll number or a class nobody can be the same
       const known = await must('getCustomers_stud').catch((error: Error) => error)
       if (known instanceof Error) return { title: 'Not saved', text: known.message, icon: 'error' }
       const same = studentLike(known, party)
@@ -189,8 +189,10 @@ export function partyForm({
     if (hasGst(ours) && theirs) form.box('tax_type').value = String(taxTypeBetween(ours!, theirs))
   }
   const offerClasses = (own?: string) => classed && form.setOptions('p_class', potentiality(org.org_type === orgTypes.manufacturer, own))
-  /** Lets the user take a saved student off his class, for he may have left the school: his class would still be billed with him. */
-  const offerNoClass = (isOffered: boolean) => void (form.box('class_id').dataset.keepBlankOption = String(isOffered && !needs.includes('class_id')))
+  const groups = pupil ? (['class_id', 'batch_id'] as const) : (['class_id'] as const)
+  /** Lets the user choose no class, or no batch. */
+  const offerNone = (name: (typeof groups)[number], isOffered: boolean) =>
+    void (form.box(name).dataset.keepBlankOption = String(isOffered && !needs.includes(name)))
   const ourState = () => org.state_code || org.org_gst?.slice(0, 2)
   /** Returns the id of the company's own state, in which new parties start. A student's is always chosen. */
   const ownState = () => (pupil ? undefined : (stateOfGstin(stateDigits(ourState()), states) ?? states.find(({ id }) => id === usualState)))?.id
@@ -292,6 +294,8 @@ export function partyForm({
             },
           })
       }
+      // What was chosen by mistake for a new student can be taken back.
+      for (const name of groups) form.box(name).addEventListener('change', () => !form.collect().id && offerNone(name, true))
       form.box('st_id').addEventListener('change', () => {
         beforeGstin = pupil && beforeGstin ? [form.box('st_id').value, beforeGstin[1]] : undefined // a student's tax doesn't follow his state
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
@@ -312,7 +316,7 @@ export function partyForm({
     /** Shows a saved party. */
     fill(party: Party) {
       offerClasses(party.p_class)
-      offerNoClass(true)
+      for (const name of groups) offerNone(name, name === 'class_id') // he may have left the school; a saved batch can't be taken off: servers keep it
       form.fill(party)
       savedClass = party.class_id ?? 0
       beforeGstin = undefined
@@ -323,7 +327,7 @@ export function partyForm({
     /** Empties the form for a new party. The switch between customer and supplier is hidden: the screen decides. */
     reset() {
       offerClasses()
-      offerNoClass(false)
+      for (const name of groups) offerNone(name, false)
       form.reset()
       savedClass = 0
       beforeGstin = undefined
