@@ -10,7 +10,7 @@ import { go } from '../../toolkit/page/go.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { Column } from '../../toolkit/rules/columns.ts'
+import { type Column, rowText } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 
 const { org_type } = await needed(must('getOrganisation'))
@@ -35,6 +35,9 @@ const columns = (gst: boolean): Column<Student>[] => [
       ] satisfies Column<Student>[])
     : []),
 ]
+
+/** The place of each student among all, from 1. He keeps it while a search hides others, and is found by it, too. */
+const numbers = new WeakMap<Student, number>()
 
 const page: RecordPage<Student> = recordPage<Student>({
   title: 'Student Master',
@@ -63,9 +66,19 @@ const page: RecordPage<Student> = recordPage<Student>({
       file: () => partyFile({ gst: form.gst(), school: true }) as never,
     },
   ],
-  list: { columns: columns(true), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
+  list: {
+    columns: columns(true),
+    record: ({ id }) => `party:${id}`,
+    name: ({ cus_name }) => cus_name,
+    number: student => numbers.get(student),
+    words: student => `${numbers.get(student)} ${rowText(columns(form.gst()), student)}`,
+  },
   gate: async action => action(), // a student is corrected without the password
-  load: async () => (await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student), // some servers list suppliers with them
+  async load() {
+    const students = (await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student) // some servers list suppliers with them
+    for (const [place, student] of students.entries()) numbers.set(student, place + 1)
+    return students
+  },
   save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
   saved(_student, isNew) {
     ui.toast(`Student ${isNew ? 'Added' : 'Updated'}`, 'success', '', 1200)
