@@ -278,7 +278,7 @@ const save = once(async () => {
   }
   await load()
   selectOf('class').focus()
-  ui.toast('Saved Successfully', 'success', 'The data has been saved successfully.')
+  await ui.alert('Saved Successfully', 'The data has been saved successfully.', 'success')
 })
 the('#savePlanBtn').addEventListener('click', () => void save())
 focusFlow('.list-sheet', [{ at: 'input', Enter: along('input, #savePlanBtn') }])
