@@ -29,6 +29,7 @@ import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rul
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack, installFreshBoxes } from './back.ts'
 import { installClientPill } from './client-pill.ts'
+import { FormEnterNav, installEnterNav } from './enter-nav.ts'
 import { installFaults } from './faults.ts'
 import { installKeyList } from './key-list.ts'
 import { installLoginAgain } from './login-again.ts'
@@ -83,13 +84,7 @@ const names = {
   nivraNameRank: nameRank,
   nivraNameSort: nameSort,
   nivraAddInitialHits: addInitialHits,
-  // Enter leads from box to box in every form, except in those that it sends.
-  FormEnterNav: {
-    attach(form?: HTMLElement | null) {
-      form?.removeAttribute('data-enter-saves')
-      form?.setAttribute('data-enter-nav', '')
-    },
-  },
+  FormEnterNav,
   // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
   __macOptionKey: { isMac },
   __inrCommaFormat: true,
@@ -139,6 +134,7 @@ const installers: Installer[] = [
   ['remembered values', installRememberedValues],
   ['selects', installSelects],
   ['bank reference', installBankRef], // after the selects: its box is placed beside the one that replaces the selector
+  ['forms of add-ons', installEnterNav],
   ['forms', installForms],
   ['fields', installFields],
   ['incomplete forms', installIncomplete],

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { openScreen } from '../../test/open-screen.ts'
+
+test('in forms of add-ons Enter leads from the last field to the button that saves, wherever that is', async () => {
+  const { page } = await openScreen('class_master', { company: 'NIVRA4' })
+  await page.evaluate(() => {
+    const popup = Object.assign(document.createElement('div'), { className: 'modal show' })
+    popup.style.display = 'block'
+    popup.innerHTML = `<form id="own"><input id="only"><button id="ownSave">Save</button></form><form id="below"><input id="first"><input id="last"></form>
+      <div class="modal-footer"><button type="button" id="no">Cancel</button><button type="button" class="btn-primary" id="belowSave">Save</button></div>`
+    document.body.append(popup)
+    for (const form of popup.querySelectorAll('form')) (window as unknown as { FormEnterNav: { attach(form: Element): void } }).FormEnterNav.attach(form)
+  })
+  const afterEnter = async (box: string) => {
+    await page.focus(box)
+    await page.keyboard.press('Enter')
+    return page.evaluate(() => document.activeElement!.id)
+  }
+  expect([await afterEnter('#only'), await afterEnter('#first'), await afterEnter('#last')]).toEqual(['ownSave', 'last', 'belowSave'])
+})
