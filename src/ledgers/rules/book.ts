@@ -2,6 +2,7 @@
 import type { BookModel } from '../../print/rules/statement-model.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { LedgerEntry, LedgerTransactions, Period } from '../operations.ts'
+import { byTime } from './entries.ts'
 import { briefPeriod, fileBaseOf } from './sheets.ts'
 
 /** A ledger with its debit entries beside its credit entries. */
@@ -14,14 +15,9 @@ export interface Book {
   says: string
 }
 
-/** Returns when an entry was made, in milliseconds; those without a readable day come last. Servers mix "2026-05-03 09:00:00" with "2026-05-03T03:30:00.000Z". */
-function timeOf({ sort_date = '' }: LedgerEntry) {
-  const time = Date.parse(sort_date.length === 10 ? `${sort_date}T00:00` : sort_date.replace(' ', 'T'))
-  return Number.isNaN(time) ? Number.MAX_VALUE : time
-}
-/** Sorts by day and time, with the balances at the end. */
+/** Sorts by day and time. Then come entries without a readable day, and at the end the balances. */
 function inOrder(rows: readonly LedgerEntry[]) {
-  const sorted = [...rows].sort((one, other) => timeOf(one) - timeOf(other))
+  const sorted = byTime(rows, ({ sort_date = '' }) => sort_date)
   return [...sorted.filter(({ isBalance }) => !isBalance), ...sorted.filter(({ isBalance }) => isBalance)]
 }
 

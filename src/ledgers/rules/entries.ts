@@ -41,6 +41,20 @@ export function dayOf({ sort_date, date }: Pick<LedgerEntry, 'sort_date' | 'date
   const instant = /^\d{4}-/.test(sent) ? sent.endsWith('Z') && new Date(sent) : new Date(`${sent} UTC`)
   return instant && !Number.isNaN(instant.getTime()) ? today(instant) : sent.slice(0, 10)
 }
+
+/** Returns the time of a text such as "2026-05-03 09:00:00" or "2026-05-03T03:30:00.000Z", in milliseconds. What can't be read comes after all others. */
+function timeOf(text: string) {
+  const time = Date.parse(text.length === 10 ? `${text}T00:00` : text.replace(/^(\d{4}-\d\d-\d\d) /, '$1T'))
+  return Number.isNaN(time) ? Number.MAX_VALUE : time
+}
+/** Returns the rows in the order of their times. `written`: a row's day or time, which servers write in several ways. */
+export function byTime<Row extends object>(rows: readonly Row[], written: (row: Row) => string) {
+  const times = new Map(rows.map(row => [row, timeOf(written(row))]))
+  return [...rows].sort((one, other) => times.get(one)! - times.get(other)!)
+}
+/** Returns when an entry was made, as the server has sent it, or at least its day. */
+export const momentOf = (entry: Pick<LedgerEntry, 'sort_date' | 'date'>) => entry.sort_date || dayOf(entry)
+
 /** True for the balance brought down. Servers mark it in one of these ways. */
 const isOpening = ({ source = '', isBalance }: LedgerEntry) => isBalance === true || ['opening', 'opening_stock'].includes(source)
 
@@ -52,13 +66,15 @@ const bothSides = ({ debitRows, creditRows }: LedgerTransactions): Line[] => [
 /** Returns a server's reply as an account. Both sides are in one list, sorted by day. The opening balance is separate from the entries and their totals. */
 export function accountOf(answer: LedgerTransactions): Account {
   const { debitTotal, creditTotal, nominal } = answer
-  const moment = (row: LedgerEntry) => row.sort_date || dayOf(row)
   const all = bothSides(answer)
   const before = all.filter(isOpening)
   const [first] = before
   return {
     ...(first && { opening: roundMoney(signed(before)), brought: first.date }),
-    lines: all.filter(row => !isOpening(row)).sort((one, other) => moment(one).localeCompare(moment(other))),
+    lines: byTime(
+      all.filter(row => !isOpening(row)),
+      momentOf,
+    ),
     debit: roundMoney(debitTotal - sum(onSide(before, 'debit'))),
     credit: roundMoney(creditTotal - sum(onSide(before, 'credit'))),
     nominal,

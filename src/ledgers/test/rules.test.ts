@@ -88,6 +88,9 @@ test('a ledger begins with the balance brought down, and each month begins with 
   expect([bucketsOf(goods, year).at(-1)!.after, closingOf(goods)]).toEqual([-30.01, -30.01])
   expect(bucketsOf(goods, year)[0]!.credit).toBe(10.004) // as its entry
 
+  const { lines } = accountOf(ledger([entry('2026-05-03 09:00:00', 2)], [entry('2026-05-03T08:00:00', 1)]))
+  expect(lines.map(({ amount }) => amount)).toEqual([1, 2]) // by the clock, however the server writes the times
+
   // Cut to a later start, what was before joins the balance.
   expect(cutToPeriod(account, { from: '2026-06-01', to: '2026-06-30' })).toMatchObject({ opening: 2_500, debit: 0, credit: 300 })
   // A month that begins before the period opens with the balance of its first day, not with that of the later one.
