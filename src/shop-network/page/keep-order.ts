@@ -7,8 +7,9 @@ import { the } from '../../toolkit/page/dom.ts'
 import { ui, unbroken } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isBookable, money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { ownView } from '../../trade/page/bill.ts'
 import { namesDocument } from '../../trade/page/open-saved.ts'
-import { waitForLines } from '../../trade/page/save-bill.ts'
+import { NotYet, needSavable, tellNotYet, waitForLines } from '../../trade/page/save-bill.ts'
 import { keptBefore, keptBill, type OfflineOrder, type Received } from '../rules/offline-order.ts'
 
 /** True when the bill can be kept on this PC. Saved documents, copies, estimates and fixed assets wait on their page. */
@@ -47,6 +48,23 @@ const offer = ({ now }: SaleBill, total: number) =>
     },
   })
 
+/** False when something of the bill must be corrected first, as before every save. The user has then read what. */
+async function isRight(bill: SaleBill) {
+  try {
+    if (bill.view === ownView && the<HTMLInputElement>(ownView.party).value.trim() === '')
+      throw new NotYet('Select a customer', 'Please select the customer first.', ownView.party)
+    needSavable(bill as never)
+    await bill.beforeSave.run(bill.side.record(bill))
+  } catch (error) {
+    if (error instanceof NotYet) {
+      await tellNotYet(error)
+      return false
+    }
+    console.error(error) // what can't be read now is checked again before the order becomes an invoice
+  }
+  return true
+}
+
 /** Prints the order for the customer. The user is asked again until that works or isn't wanted. */
 async function print(bill: SaleBill, { so_no }: OfflineOrder) {
   const none = { irn: '', ackNo: '', ackDate: '', ewbNo: '', ewbDate: '' }
@@ -65,6 +83,7 @@ async function print(bill: SaleBill, { so_no }: OfflineOrder) {
  */
 export async function keepOrder(bill: SaleBill): Promise<'normal' | boolean> {
   await waitForLines(bill as never)
+  if (!(await isRight(bill))) return false
   if (await ask('isBillBegun', bill.draft)) {
     await ui.alert(
       'Shop Server is offline',
