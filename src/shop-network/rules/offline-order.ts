@@ -191,7 +191,7 @@ export function linesForBill(order: KeptBill, catalogue: Pick<Catalogue, 'produc
       cgstAmount,
       sgstAmount,
       totalAmount: totalAmount || roundMoney(amount + cgstAmount + sgstAmount),
-      mrp: mrp || line.mrp,
+      mrp: mrp || line.mrp || catalogue.products.find(({ id }) => id === line.id)?.mrp || 0,
     }
   })
   return {

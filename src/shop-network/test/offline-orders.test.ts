@@ -93,6 +93,12 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
   expect(pc.said).toEqual([expect.stringContaining(folder)])
 })
 
+test('a kept line without an MRP gets that of its product, also where prices include GST', () => {
+  const salt = { id: 8, prod_name: 'Tata Salt 1 kg', prod_price: 28, mrp: 30, cgst: 0, sgst: 0 } as unknown as Product
+  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: 8, qty: 2, mrp: 0 }] } as unknown as KeptBill
+  expect(linesForBill(order, { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 30 }])
+})
+
 test('a company whose code gives no file name has no offline orders, and can keep none', async () => {
   const pc = await openPc(await openCloudHere(), undefined, '**')
   expect(await pc.list()).toEqual([])
