@@ -11,7 +11,8 @@ import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type ClassBill, students } from '../operations.ts'
 import { studentSheet } from '../rules/student-sheet.ts'
 
-const first = ({ students: [pupil] }: ClassBill) => pupil!
+/** The student by whose bill the class's bills are found again. A request of an add-on may name none: the server says what is wrong with it. */
+const first = ({ students: [pupil] }: ClassBill) => pupil ?? { stud_id: 0, net_total: 0 }
 const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
 
 /** Names the students who were billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)" */

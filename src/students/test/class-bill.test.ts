@@ -96,6 +96,8 @@ test('a wrong fee sheet whose answer got lost can be deleted and made again', as
     const students = [{ stud_id, note: '', gross_total: amt, concession_per: 0, concession_amt: 0, net_total: amt, items: [{ prod_id: fee!.id, amt }] }]
     return generateEduBill({ class_id: 8, batch_id: 2, acd_id: 2, inv_date: '2026-12-24', cron_date: '2026-12-24', students }, page)
   }
+  const nobody = { class_id: 8, batch_id: 2, acd_id: 2, inv_date: '2026-12-24', cron_date: '2026-12-24', students: [] }
+  await expect(generateEduBill(nobody, page)).rejects.toThrow('No student') // the server's words
   cloud.misbehave('generateEduBill_desk', 'lost', 1)
   await expect(bill(1000)).rejects.toThrow('may have been saved')
   const [wrong] = await db.query<{ id: number }>('SELECT id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
