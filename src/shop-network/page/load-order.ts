@@ -18,6 +18,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
   const order = data.find(({ uuid }) => uuid === wanted)
   if (order?.status !== 'waiting') return void (await ui.alert('Offline Sales Order not available', 'It is already converted or cancelled.'))
   const { so_no, customer, walkin, totals, received } = order
+  const already = bill.now.note.trim()
   const { party, missing } = await fillBill(bill as never, kinds.offlineOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))
@@ -35,7 +36,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
           contact: { name: walkin?.name ?? '', phone: walkin?.phone ?? '', address: walkin?.addr ?? '' },
           overallDiscount: totals.overall_discount,
           discountReason: totals.discount_reason,
-          note: invoiceNoteOf(order),
+          note: invoiceNoteOf(order, already),
           proformaId: order.proforma_id,
           byTouch: order.by_touch,
           seat: order.seat ?? null,

@@ -200,9 +200,12 @@ export function linesForBill(order: KeptBill, catalogue: Pick<Catalogue, 'produc
   }
 }
 
-/** Returns the note for the invoice that is made from an offline order: the order's own note, and then its number. */
-export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 'totals'>) =>
-  [totals.spec_note, `Against Offline Order ${so_no}`].filter(Boolean).join(' · ')
+/**
+ * Returns the note for the invoice that is made from an offline order: the order's own note, and then its number. An order without a note leaves what is on the
+ * bill `already`.
+ */
+export const invoiceNoteOf = ({ so_no, totals }: Pick<OfflineOrder, 'so_no' | 'totals'>, already: string) =>
+  [totals.spec_note || already, `Against Offline Order ${so_no}`].filter(Boolean).join(' · ')
 
 // ---- the list
 
