@@ -6,7 +6,7 @@ import { userLeaves } from '../../shell/desktop/systems.ts'
 import { deleteQuietly } from '../../shell/files.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { backupName, isBackupDue, mostBackups } from '../rules/server.ts'
-import type { SetupProgress } from '../rules/standing.ts'
+import { notSetUp } from '../rules/standing.ts'
 import { logLine } from './config.ts'
 import type { PairServer } from './pair-server.ts'
 import { type Answer, type Around, openParts, type Parts } from './server-parts.ts'
@@ -43,7 +43,7 @@ export function openOwnServer(around: Around): OwnServer {
     return parts
   }
 
-  let progress: SetupProgress = { running: false, step: '', pct: 0, msg: '', error: '' }
+  let progress = notSetUp
   let timers: NodeJS.Timeout[] = []
   let attended: ReturnType<typeof startBeside> | undefined
   let backingUp: Promise<string> | undefined
@@ -133,7 +133,7 @@ export function openOwnServer(around: Around): OwnServer {
     setup(asked) {
       if (progress.running) throw new Refusal('Setup is already running')
       if (config.role().mode === 'server') throw new Refusal('This PC is the Shop Server already.')
-      progress = { running: true, step: 'start', pct: 1, msg: 'Starting…', error: '', needReplace: false }
+      progress = { ...notSetUp, running: true, step: 'start', pct: 1, msg: 'Starting…' }
       open()
         .then(async own => {
           await setUp(around, own, asked, report, needReplace => (progress = { ...progress, needReplace }))

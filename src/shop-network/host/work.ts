@@ -8,7 +8,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { OriginTable } from '../../trade/host/origins.ts'
 import type { offlineOrders, shopNetwork } from '../operations.ts'
-import { isManager, type Standing } from '../rules/standing.ts'
+import { isManager, notSetUp, type Standing } from '../rules/standing.ts'
 import type { ShopConfig } from './config.ts'
 import { discover, pair } from './link.ts'
 import { offlineOrderStore } from './offline-orders.ts'
@@ -169,7 +169,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
       server.setup({ ...login, replace: replace === true })
       return { success: true }
     },
-    setupProgress: () => ({ success: true, data: server?.progress() ?? { running: false, step: '', pct: 0, msg: '', error: '' } }),
+    setupProgress: () => ({ success: true, data: server?.progress() ?? notSetUp }),
     async takeover() {
       byManager()
       const reply = await cloud.userApi('shopTakeover_desk', {}, TAKEOVER_MS, { isDirect: true })

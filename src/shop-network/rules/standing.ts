@@ -41,9 +41,11 @@ export interface SetupProgress {
   pct: number
   msg: string
   error: string
-  /** Set when the cloud has another PC as the Shop Server, which this one may replace. */
-  needReplace?: boolean
+  /** True when the cloud has another PC as the Shop Server, which this one may replace. */
+  needReplace: boolean
 }
+/** The progress before the first setup. */
+export const notSetUp: SetupProgress = { running: false, step: '', pct: 0, msg: '', error: '', needReplace: false }
 
 /**
  * This PC's part in its shop's network. `standalone`: none, it works with the cloud. `server`: it is the Shop Server. `sub`: it works through the Shop Server.

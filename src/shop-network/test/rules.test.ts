@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { broadcastAddresses, lanAddress } from '../rules/addresses.ts'
 import { type Near, type Place, route, routeBack } from '../rules/route.ts'
-import { otpShown, type ServerStatus, type Standing, standingView } from '../rules/standing.ts'
+import { notSetUp, otpShown, type ServerStatus, type Standing, standingView } from '../rules/standing.ts'
 import { ageOf, setupOffer } from '../rules/window.ts'
 
 const shop: Near = { base: 'http://shop/api/', name: 'COUNTER-1', company: 'NIVRA1', isThere: true, isOver: false }
@@ -33,7 +33,7 @@ test.each([
 })
 
 const status = (own: Partial<ServerStatus> = {}): ServerStatus => ({ phase: 'live', online: true, pending_up: 0, ...own })
-const setup = { running: false, step: '', pct: 46, msg: '', error: '' }
+const setup = { ...notSetUp, pct: 46 }
 const server = (own: Partial<ServerStatus>, running = true, isSettingUp = false): Standing => ({
   mode: 'server',
   running,
