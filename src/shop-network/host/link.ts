@@ -53,8 +53,8 @@ interface Joined {
   message?: string
   token: string
   secure_code: string | null
-  api_port?: number
-  pair_port?: number
+  api_port?: number | null
+  pair_port?: number | null
   server_name: string
 }
 
@@ -68,7 +68,8 @@ export async function pair(config: ShopConfig, address: string, code: string, co
   const reply = await postJson<Joined>(`http://${ip}:${config.ports.pair}/pair`, { code: code.trim(), name: hostname() }).catch(() => undefined)
   if (!reply) return refused(`Could not reach the Shop Server at ${ip}. Is Nivra open on that PC and on the same network?`)
   if (reply.success !== true) return refused(reply.message || 'Pairing failed')
-  const { secure_code, server_name, token, api_port = config.ports.api, pair_port = config.ports.pair } = reply
+  const { secure_code, server_name, token } = reply
+  const [api_port, pair_port] = [reply.api_port || config.ports.api, reply.pair_port || config.ports.pair]
   const mine = company?.toUpperCase()
   if (mine && secure_code && secure_code.toUpperCase() !== mine)
     return refused(`This Shop Server belongs to company ${secure_code}, but this PC is logged in to ${mine}.`)
