@@ -100,9 +100,11 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     say()
   }
   config.whenChanged(() => {
-    reach = unasked
-    cloudUntil = 0
-    if (config.role().mode !== 'server') status = null
+    if (config.role().mode !== 'server') {
+      reach = unasked
+      cloudUntil = 0
+      status = null
+    }
     say()
     void look()
   })
