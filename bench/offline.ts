@@ -67,7 +67,8 @@ export async function billsWithoutServer({ cloud, folder, host, page, origin, op
       async go() {
         store(Array.from({ length: KEPT }, (_, place) => kept(place, 20)))
         cloud.shopServer(false)
-        await host.ask('remoteState', undefined, windows.main)
+        await host.ask('saveSettings', { advance_auto_apply: '1' }, windows.main) // by its refusal the host hears of it
+        await host.ask('remoteState', {}, windows.main)
         await handedOver('pendingSoConversionId', String(order.id))
         await page.click('#generateInvoiceBtn')
         await page.waitForSelector('#offlineCash:focus')
@@ -75,7 +76,7 @@ export async function billsWithoutServer({ cloud, folder, host, page, origin, op
         await page.keyboard.press('Enter')
         const time = await numbered
         cloud.shopServer(true)
-        await host.ask('remoteState', undefined, windows.main)
+        await host.ask('remoteState', { fresh: true }, windows.main)
         return time
       },
       limit: 100,

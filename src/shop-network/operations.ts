@@ -82,9 +82,10 @@ export const shopNetwork = {
   /** Asks the cloud itself about the Shop Server, never the Shop Server. */
   shopStatus: read<CloudWord | null>('shopStatus_desk', { direct: true, done: both, otherwise: null }),
   /**
-   * Asks the cloud at once. Pages get a notice of each change without asking. `data` is null when the company has no Shop Server, or this PC saves through it.
+   * Returns what the cloud last said about the company's Shop Server; pages get a notice of each change without asking. `data` is null when the company has
+   * none, or this PC saves through it. `fresh`: asks the cloud at once if the company has one.
    */
-  remoteState: local<Told<ShopServer | null>>('read', refused),
+  remoteState: local<Told<ShopServer | null>, { fresh?: boolean }>('read', refused),
 
   chip: local<Standing | null>('read', null),
   status: local<Told<Standing>>('read', refused),

@@ -62,6 +62,8 @@ export function followRemote({ cloud, session, isNeeded, know }: Around) {
 
   return {
     look,
+    /** Waits for a question that is under way. */
+    looked: () => asking,
     /** Waits for a question that is under way, and then asks anew. */
     async lookAnew() {
       await asking

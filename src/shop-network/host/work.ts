@@ -107,8 +107,8 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
   }
 
   const work: WorkOf<typeof shopNetwork> = {
-    async remoteState() {
-      await remote.lookAnew()
+    async remoteState({ fresh }) {
+      await (fresh === true && standing.remote() ? remote.lookAnew() : remote.looked())
       return { success: true, data: config.role().mode === 'server' || standing.isNear() ? null : standing.remote() }
     },
 

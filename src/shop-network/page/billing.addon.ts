@@ -81,7 +81,7 @@ salesPage.on(({ bill, payment }) => {
   followNotice('shopServer', draw)
   followNotice('offlineOrders', draw)
   // Elsewhere the cloud is asked once a minute. Here it must show without delay when the Shop Server is back.
-  const asking = setInterval(() => latestNotice('shopServer') && void ask('remoteState'), 20_000)
+  const asking = setInterval(() => latestNotice('shopServer') && void ask('remoteState', { fresh: true }), 20_000)
   atEnd(() => clearInterval(asking))
 
   // Shows what was received beside the boxes for the payment.

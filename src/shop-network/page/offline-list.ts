@@ -44,7 +44,7 @@ async function mayConvert(order: OfflineOrder, orders: readonly OfflineOrder[]) 
  */
 export const openOfflineOrders = once(async () => {
   ui.stepOn()
-  const [{ data: server = null }, { data: kept }] = await ui.busy('Opening…', () => Promise.all([ask('remoteState'), ask('getOfflineSoList')]))
+  const [{ data: server = null }, { data: kept }] = await ui.busy('Opening…', () => Promise.all([ask('remoteState', { fresh: true }), ask('getOfflineSoList')]))
   const isReady = !isAway(server)
   let orders: ListedOrder[] = []
   let list: ListTable<ListedOrder>

@@ -118,3 +118,23 @@ test('only a manager decides whether the cloud takes over when the Shop Server c
   host.session.login({ user_id: 5, user_type: 5, desk_auth_key: 'key-5' })
   expect(await refusal()).toBe('Only Super Admin, Admin or Owner can do this.')
 })
+
+test('pages may ask for the Shop Server’s state as often as they like: the cloud is asked anew only on request, and only when the company has one', async () => {
+  const { host, cloud, windows } = await openScreen('login')
+  const asks = async (args: object) => {
+    const count = () => cloud.log.filter(({ endpoint }) => endpoint === 'shopStatus_desk').length
+    const before = count()
+    const { answer } = JSON.parse(String(await host.ask('remoteState', args, windows.main)))
+    return [count() - before, answer.data?.connected]
+  }
+  await asks({}) // the first question may be under way
+  expect(await asks({ fresh: true })).toEqual([0, undefined])
+  cloud.shopServer(false)
+  await host.ask('saveSettings', { advance_auto_apply: '1' }, windows.main) // is refused, which tells the host
+  await asks({})
+  cloud.shopServer(true)
+  expect([await asks({}), await asks({ fresh: true })]).toEqual([
+    [0, false],
+    [1, true],
+  ])
+})
