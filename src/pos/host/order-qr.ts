@@ -11,8 +11,8 @@ import { nothing, pictureAt } from '../../print/host/pictures.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { type orderQr, qrEndpoints } from '../operations.ts'
 
-/** The company's name and logo are kept for so long, so that posters for all tables read them once. */
-const KEPT_MS = 60_000
+/** Posters that are made one after the other share the company's name and logo for so long. Both may change before the user makes the next poster. */
+const KEPT_MS = 2000
 
 /** With high error correction the code can be read although a logo covers its middle. */
 const look = { errorCorrectionLevel: 'H', margin: 1, width: 900, color: { dark: '#0f172a', light: '#ffffff' } } as const
