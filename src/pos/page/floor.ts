@@ -348,6 +348,8 @@ export const floor = {
     }
   },
   draw,
+  /** Removes the panel that covers the tables, if there is one. */
+  uncover: () => over?.(),
   /** Covers the tables with a panel, and opens the floor if it is closed. Returns what removes the panel; `end` runs then. */
   cover(panel: HTMLElement, end: () => void) {
     if (!isOpen) floor.open()

@@ -73,7 +73,11 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       close: floor.close,
       isOpen: () => floor.isOpen,
       isAvailable: () => dining.isAvailable,
-      openFromBill: () => seating.toFloor(),
+      /** Leads from the bill to the tables, as F3 does. If the floor is open, only the choice of a waiter is closed. */
+      async openFromBill() {
+        if (floor.isOpen) floor.uncover()
+        else if (mode.isOn) await seating.toFloor()
+      },
       billFields: () => atTable(openSeat()) ?? {},
       /** Keeps a new invoice as the last one of its table, and frees the bill of the table. */
       afterBill({ invoiceId, respNum, invNum_pass = respNum }: { invoiceId: number; respNum?: string; invNum_pass?: string }) {

@@ -221,6 +221,10 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
   })()`)
   expect(table).toMatchObject({ table: 'T22-A', waiter: 'Ravi Shetty' })
   await page.evaluate(`void PosFloor.startOnTable(${table_id}, 0)`) // servers may tell the first party so
+  await page.waitForSelector('#waiterSearch')
+  await page.evaluate('PosFloor.openFromBill()') // leads back from the waiters to the tables
+  await page.waitForSelector('#waiterSearch', { hidden: true })
+  await page.evaluate(`void PosFloor.startOnTable(${table_id}, 0)`)
   await serve('Suresh')
   await expect.poll(bar).toContain('T22-A')
 })
