@@ -86,6 +86,13 @@ test.each(['-', ''])('a 0 that is shown as "%s" counts as blank', zero => {
 })
 
 test('times are sorted by the clock', () => {
-  const rows = ['01:30 PM', '09:00 AM', '', '12:05 AM', '12:10 PM'].map(at => ({ at }))
-  expect(sorted(rows, { name: 'at', head: 'In' }, false).map(row => 'at' in row && row.at)).toEqual(['12:05 AM', '09:00 AM', '12:10 PM', '01:30 PM', ''])
+  const rows = ['01:30 PM', '09:00 AM', '', '12:05 AM', '9:30:00 am', '12:10 PM'].map(at => ({ at }))
+  expect(sorted(rows, { name: 'at', head: 'In' }, false).map(row => 'at' in row && row.at)).toEqual([
+    '12:05 AM',
+    '09:00 AM',
+    '9:30:00 am',
+    '12:10 PM',
+    '01:30 PM',
+    '',
+  ])
 })
