@@ -2,7 +2,11 @@ import type { Consoles } from '../../core/host/consoles.ts'
 import type { Work, WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { ConsoleKind } from '../../toolkit/rules/consoles.ts'
+import { Refusal } from '../../toolkit/rules/operations.ts'
 import { type OtpAnswer, consoles as operations } from '../operations.ts'
+
+const { supportShopList, supportShopLog, supportShopAllow, supportShopTakeover, supportShopReset } = operations
+const aboutShops = [supportShopList, supportShopLog, supportShopAllow, supportShopTakeover, supportShopReset].map(({ endpoint }) => endpoint)
 
 /** Returns the operations of consoles that run on this PC: sessions, lists of clients, and opening a client's company. */
 export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<typeof operations> & Work => {
@@ -39,6 +43,10 @@ export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<type
     ownerListClients: clients('owner', operations.ownerListClients),
     supportOpenTenant: open('support', 'support_openTenant'),
     supportSetupNewOrg: open('support', 'support_openTenant', true),
+    supportShopCall({ endpoint, payload }) {
+      if (!aboutShops.includes(endpoint)) throw new Refusal(`“${endpoint}” is no request about Shop Servers.`)
+      return consoles.call('support', endpoint, payload)
+    },
     auditorOpenClient: open('auditor', 'auditor_openClient'),
     ownerOpenClient: open('owner', 'owner_openClient'),
   }
