@@ -35,7 +35,7 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
 
   let opened: { of: string; token: Promise<string> } | undefined
   function open(sealed: string) {
-    if (opened?.of !== sealed) opened = { of: sealed, token: config.sealed.open(sealed) }
+    if (!opened || opened.of !== sealed) opened = { of: sealed, token: config.sealed.open(sealed) }
     return opened.token
   }
 

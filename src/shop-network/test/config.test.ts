@@ -4,9 +4,11 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { openSession } from '../../core/host/session.ts'
 import { recordedDesktop } from '../../shell/desktop/recorded.ts'
 import { isPrivate } from '../../test/system.ts'
 import { openConfig } from '../host/config.ts'
+import { openStanding } from '../host/standing.ts'
 
 function aFolder() {
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
@@ -25,6 +27,15 @@ test('a PC whose role is damaged or unknown in its file is standalone', () => {
     writeFileSync(join(folder, 'shop-network.json'), text!)
     expect(openConfig({ folder, desktop: recordedDesktop(folder) }).role().mode).toBe(mode)
   }
+})
+
+test('a PC whose saved connection has lost its token and company works with the cloud', () => {
+  const folder = aFolder()
+  writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "sub", "sub": { "ip": "127.0.0.1" } }')
+  const config = openConfig({ folder, desktop: recordedDesktop(folder) })
+  const session = openSession(folder)
+  onTestFinished(session.close)
+  expect(openStanding({ session, tell() {} }, 'https://cloud.test/', config).ways.to('NIVRA1').base).toBe('https://cloud.test/')
 })
 
 test('the Shop Server’s files are in a folder where nobody else can read or replace them', async () => {
