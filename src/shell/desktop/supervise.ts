@@ -19,6 +19,8 @@ export interface Watched {
   isReady(): Promise<boolean>
   /** How many milliseconds the program may take until it is ready. */
   patience: number
+  /** True when the program runs on if it isn't ready in time. The next start then waits for it, and starts no other. */
+  mayBeLate?: boolean
   /** Tries to repair a start that failed; `said` is what came into the log meanwhile. With true the program is started once more. */
   mend?(said: string): Promise<boolean>
   /** Returns the error for the user. */
@@ -57,7 +59,7 @@ async function until(isSo: () => boolean, limit: number) {
  * Returns functions that run a program beside Nivra. If it dies between `start` and `stop`, it is started again, as long as `comesBack` allows it. Call
  * `endFormer` before the first `start`.
  */
-export function supervise({ command, name, log, note, isReady, patience, mend, failure, end, comesBack, rest, pidFile, isOwn }: Watched) {
+export function supervise({ command, name, log, note, isReady, patience, mayBeLate, mend, failure, end, comesBack, rest, pidFile, isOwn }: Watched) {
   let child: ChildProcess | undefined
   let isUp = false
   /** True from `start` to `stop`: only meanwhile is the program started, at first or again. */
@@ -67,8 +69,16 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
   const hasEnded = ({ exitCode, signalCode }: ChildProcess) => exitCode !== null || signalCode !== null
   const untilEnded = (own: ChildProcess, limit: number) => until(() => hasEnded(own), limit)
 
+  /** Waits for the program. False when it has ended, or isn't ready in time. */
+  async function getsReady(own: ChildProcess) {
+    for (const from = Date.now(); !hasEnded(own) && Date.now() - from < patience; await pause(ASK_MS))
+      if ((await isReady()) && !hasEnded(own)) return (isUp = true)
+    return false
+  }
+
   /** Starts the program. Returns undefined when it is ready, else what came into the log meanwhile. */
   async function startOnce() {
+    if (mayBeLate && child) return (await getsReady(child)) ? undefined : ''
     const { program, args, env, folder } = await command()
     if (!isWanted) return ''
     mkdirSync(dirname(log), { recursive: true })
@@ -89,11 +99,8 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
       if (died && isWanted && comesBack()) void comeBack()
     })
     writeFileSync(pidFile, String(own.pid))
-    for (const from = Date.now(); !hasEnded(own) && Date.now() - from < patience; await pause(ASK_MS)) {
-      if (!(await isReady()) || hasEnded(own)) continue
-      isUp = true
-      return
-    }
+    if (await getsReady(own)) return
+    if (mayBeLate && !hasEnded(own)) return ''
     own.kill('SIGKILL')
     await untilEnded(own, END_MS)
     return readFileSync(log).subarray(before).subarray(-LONGEST).toString()
@@ -106,9 +113,9 @@ export function supervise({ command, name, log, note, isReady, patience, mend, f
   }
 
   async function comeBack() {
-    for (let count = 1; isWanted && !child; count++) {
+    for (let count = 1; isWanted && !isUp; count++) {
       await pause(rest(count), undefined, { ref: false })
-      if (!isWanted || child) return
+      if (!isWanted || isUp) return
       await (starting ??= startOrSay().finally(() => (starting = undefined))).catch(error => note(`restart failed ${error.message}`))
     }
   }

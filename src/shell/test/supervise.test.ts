@@ -66,6 +66,14 @@ test('a program that is stopped while it starts isn’t started once more', asyn
   expect([await started, existsSync(pidFile)]).toEqual(['ended', false])
 })
 
+test('a program that may be late goes on after a start that failed, and the next start waits for it', async () => {
+  const { program, pid } = aProgram('for (const from = Date.now(); Date.now() - from < 1500; );', { patience: 300, mayBeLate: true })
+  await expect(program.start()).rejects.toThrow('It said')
+  const first = pid()
+  await program.startAgain()
+  expect([program.isUp(), pid()]).toEqual([true, first])
+})
+
 test('a program that ends although the request to end seems to have failed isn’t killed', async () => {
   const { program, notes } = aProgram('setTimeout(() => process.exit(0), 1500)', { end: async () => Promise.reject(new Error('Cut off')) })
   await program.start()

@@ -89,6 +89,7 @@ export async function openParts({ config, system, version }: Around) {
     note: text => logLine(files, 'api', text),
     isReady: async () => !['starting', undefined].includes((await status())?.phase),
     patience: patience.program,
+    mayBeLate: true, // a new version may first change the whole database
     failure: () => 'The Shop Server program did not start. See logs\\api.log in the Shop Server folder.',
     comesBack,
     rest: count => Math.min(30_000, 2000 * count),
