@@ -227,7 +227,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     },
   }
   return {
-    work: { ...orders.work, ...inItsWords(work) } satisfies WorkOf<typeof offlineOrders & typeof shopNetwork>,
+    work: inItsWords({ ...orders.work, ...work }) satisfies WorkOf<typeof offlineOrders & typeof shopNetwork>,
     billed: orders.billed,
     /** Ends all regular requests. */
     close() {

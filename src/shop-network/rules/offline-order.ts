@@ -96,7 +96,7 @@ export const wholeOrder = (kept: OfflineOrder): OfflineOrder => ({
   ...unsaid,
   ...kept,
   sale_date: kept.sale_date || (indiaDay(kept.created_at) ?? ''),
-  items: kept.items.map(line => ({ ...unsaidOfLine, ...line })),
+  items: (kept.items ?? []).map(line => ({ ...unsaidOfLine, ...line })),
   totals: { ...unsaid.totals, ...kept.totals },
   received: { ...unsaid.received, ...kept.received },
 })
