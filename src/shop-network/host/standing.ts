@@ -125,6 +125,8 @@ export function openStanding({ session, tell }: Pick<Host, 'session' | 'tell'>, 
     ways,
     now,
     isNear,
+    /** Returns the address to which requests of the shop's own company go now, whoever is logged in here. */
+    base: () => route(place(), near()?.company, Date.now()).base,
     remote: () => remote ?? null,
     /** Calls `follow` when this PC's part has changed, and with it the route of requests. */
     whenChanged: (follow: () => void) => void followers.push(follow),

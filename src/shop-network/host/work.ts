@@ -140,7 +140,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
         canBeServer: server !== undefined,
         notWindowsMsg,
         hostname: hostname(),
-        apiBase: standing.ways.to(secure_code).base,
+        apiBase: standing.base(),
         cloudBase: cloud.base,
         secure_code,
         user: user && { user_type: user.user_type },
