@@ -1,6 +1,8 @@
 // The page on which a school bills its students: one at a time, and paid at once.
 import { showPartSale } from '../../billing/page/part-sale.ts'
+import { StudentBatch } from '../../masters/page/student-batch.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
@@ -8,6 +10,7 @@ import { publishState } from '../../trade/page/published.ts'
 import { offerEDocuments } from './e-documents.ts'
 import { feeBill } from './fee-bill.ts'
 
+publish({ StudentBatch }) // add-ons find it before the pop-up for a new student is opened
 await openTradePage(feeBill, {
   actions: html`<button type="button" class="btn btn-quiet" id="printInvoiceBtn" disabled>Print</button>`,
   start(bill) {
