@@ -179,6 +179,7 @@ the('#addRowBtn').addEventListener('click', () => {
   the('[data-box=student_name]', body.rows[students.length - 1]!).focus()
 })
 the('#copyAllBtn').addEventListener('click', () => {
+  if (students.length < 2) return
   students = copyFirstToAll(students)
   isChanged = true
   draw()
