@@ -126,6 +126,8 @@ export function partyForm({
   let beforeGstin: [state: string, taxType: string] | undefined
   /** The class of the party in the form, for companies that don't see its box. */
   let savedClass = 0
+  /** True when the saved student in the form has a batch. */
+  let hasBatch = false
   const gst = () => hasGst(org.org_gst)
   const asksClass = () => pupil || (!isShort && org.org_type === orgTypes.school)
   /** Skips a check for companies without GST: they save whatever these boxes hold, if they see them at all. */
@@ -294,8 +296,8 @@ export function partyForm({
             },
           })
       }
-      // What was chosen by mistake for a new student can be taken back.
-      for (const name of groups) form.box(name).addEventListener('change', () => !form.collect().id && offerNone(name, true))
+      // What was chosen by mistake can be taken back, but for a saved batch: servers keep it when none is sent.
+      for (const name of groups) form.box(name).addEventListener('change', () => offerNone(name, name === 'class_id' || !hasBatch))
       form.box('st_id').addEventListener('change', () => {
         beforeGstin = pupil && beforeGstin ? [form.box('st_id').value, beforeGstin[1]] : undefined // a student's tax doesn't follow his state
         if (!pupil) setTaxType(ourState(), stateOf(form.collect())?.st_code) // a student is taught here, wherever his home is
@@ -316,9 +318,10 @@ export function partyForm({
     /** Shows a saved party. */
     fill(party: Party) {
       offerClasses(party.p_class)
-      for (const name of groups) offerNone(name, name === 'class_id') // he may have left the school; a saved batch can't be taken off: servers keep it
+      for (const name of groups) offerNone(name, name === 'class_id') // he may have left the school
       form.fill(party)
       savedClass = party.class_id ?? 0
+      hasBatch = Boolean(party.batch_id)
       beforeGstin = undefined
       isStudent = pupil || party.cus_cat === student
       form.showField('cus_cat', !isStudent)
@@ -330,6 +333,7 @@ export function partyForm({
       for (const name of groups) offerNone(name, false)
       form.reset()
       savedClass = 0
+      hasBatch = false
       beforeGstin = undefined
       isStudent = pupil
       form.showField('cus_cat', false)
