@@ -2,7 +2,7 @@
 import type { Student } from '../../masters/operations.ts'
 import { student } from '../../masters/rules/party.ts'
 import { sameStudent } from '../../masters/rules/student.ts'
-import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine, textIn } from '../../toolkit/rules/sheet-import.ts'
+import { comparableCell, recordsIn, type Sheet, type SheetCell, type SheetLine } from '../../toolkit/rules/sheet-import.ts'
 import type { StudentRow } from '../operations.ts'
 
 export const isMail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
@@ -53,10 +53,10 @@ export function studentLines(
   const before: StudentRow[] = []
   return recordsIn(studentSheet, cells)?.flatMap(({ row, cells }) => {
     if (![cells.cus_name, cells.cus_phone, cells.cus_addr].some(cell => cell !== '')) return []
-    const [cus_name, roll_no, father_name, cus_phone, cus_addr] = (['cus_name', 'roll_no', 'father_name', 'cus_phone', 'cus_addr'] as const).map(name =>
-      textIn(cells[name]),
+    const [cus_name, roll_no, father_name, cus_phone, cus_addr] = (['cus_name', 'roll_no', 'father_name', 'cus_phone', 'cus_addr'] as const).map(
+      name => String(cells[name]).trim(), // also a 0: some roll numbers begin there
     ) as [string, string, string, string, string]
-    const cus_email = textIn(cells.cus_email).toLowerCase()
+    const cus_email = String(cells.cus_email).trim().toLowerCase()
     const line = { cus_name, roll_no, father_name, cus_phone, cus_addr, cus_email, ...into, cus_cat: student, error_description: '' }
     const faults = [
       !cus_name && 'Enter Name',
