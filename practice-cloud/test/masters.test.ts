@@ -27,7 +27,9 @@ test('a party and its opening balance are saved together or not at all', async (
   expect(await disagreements(db)).toEqual([])
 
   const student = { cus_name: party.cus_name, cus_cat: 3 }
-  for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, roll_no } }) // students may share names
+  for (const roll_no of ['1', '2']) await must('addCustomer_desk', { customer: { ...student, class_id: 1, roll_no } }) // students may share names
+  const again = await ask('addCustomer_desk', { customer: { ...student, cus_name: 'SHARADA stores', class_id: '1', roll_no: '2' } })
+  expect(again).toMatchObject({ success: false, message: expect.stringContaining('same Name, Roll No. and Class') })
 })
 
 test('no two ledgers share a name, even when two PCs add them at once', async () => {

@@ -159,9 +159,7 @@ export function partyForm({
     ({ cus_pin }) => !pin.valid(cus_pin) && { title: pin.title, text: pin.text, field: 'cus_pin' },
     async party => {
       if (!isStudent || !sameStudent(party, party)) return false // without a roll number or a class nobody can be the same
-      const known = await must('getCustomers_stud').catch((error: Error) => error)
-      if (known instanceof Error) return { title: 'Not saved', text: known.message, icon: 'error' }
-      const same = studentLike(known, party)
+      const same = studentLike(await ask('getCustomers_stud'), party) // unread, the server still refuses a second one
       return same !== undefined && { title: 'Student Already Exists', text: alreadyThere(same), field: 'roll_no' }
     },
     async ({ id, cus_name, cus_phone, gst_num, cus_email, cus_cat }) => {

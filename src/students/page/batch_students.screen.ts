@@ -62,7 +62,8 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
           cus_email.trim() !== '' && !isMail(cus_email.trim()) && { title: 'Invalid Email', text: 'Please enter valid email address', field: 'cus_email' },
         async entry => {
           const known = await ui.busy('Please wait...', () => must('getCustomers_stud')).catch((error: Error) => error)
-          if (known instanceof Error) return { title: 'Not Saved', text: known.message, icon: 'error' }
+          // A new student is left to the server's own check. Of a saved one the list has what this page doesn't show: without it that would be lost.
+          if (known instanceof Error) return Boolean(entry.id) && { title: 'Not Saved', text: known.message, icon: 'error' }
           everybody = known
           return (
             studentLike(known, { ...entry, ...chosen() }) && {
@@ -138,7 +139,7 @@ const sheets = sheetImport<StudentLine>({
   template: () => ui.busy('Preparing download...', () => ask('downloadStudentTemplate')),
   async read(file) {
     const into = chosen()
-    const [cells, known] = await Promise.all([cellsIn(file), must('getAllStudents')])
+    const [cells, known] = await Promise.all([cellsIn(file), ask('getAllStudents')]) // unread, the server still refuses whoever is there
     const found = studentLines(cells, into, known)
     const lines = found ?? []
     const column = (name: keyof StudentLine['student'], head: string) => ({ name, head, value: ({ student }: StudentLine) => student[name] })
