@@ -147,6 +147,8 @@ const bare = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{M}\p{N}]/gu
 
 /** How many milliseconds keys after an Enter wait for the row that it takes. */
 const patience = 4000
+/** For an add-on, a list of up to so many rows is drawn as a whole. More would take seconds, again at each key. */
+const drawnWhole = 1000
 
 /**
  * Adds a list of suggestions to a text box. The list opens as the user types. Returns functions that close the list, ask for its rows again, and set the text
@@ -159,11 +161,14 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let settled = box.value
   let waiting: ReturnType<typeof setTimeout> | undefined
   let ahead: Ahead | undefined
-  /** True after an add-on has typed in the user's place: it looks for its row among all of them. */
+  /** True after an add-on has typed in the user's place: it looks for its row among all of them. Some texts that Nivra itself fills in count, too. */
   let isByScript = false
   const list = dropList(box, {
     id: of.id,
-    content: scrolled => offerMarkup(offer, of, isByScript ? undefined : scrolled, box.value === settled ? '' : box.value.trim()),
+    content(scrolled) {
+      const isWhole = isByScript && offer.rows.length <= drawnWhole
+      return offerMarkup(offer, of, isWhole ? undefined : scrolled, box.value === settled ? '' : box.value.trim())
+    },
     pressed: index => take(index),
     scrolledAway: () => close(),
     rowHeight: of.below && tallHeight,

@@ -116,3 +116,14 @@ test('in a low window the whole list is visible, wherever its box is', async () 
     }, top)
   for (const top of [100, 265, 295, 500]) expect([top, await outside(top)]).toEqual([top, false])
 })
+
+test('an add-on that types finds all rows in the list, but a list of 100,000 products isn’t drawn as a whole', async () => {
+  const { page } = await openScreen('suggest')
+  const drawn = async (typed: string) => {
+    await page.$eval('#productSearch', (box, typed) => void Object.assign(box, { value: typed }).dispatchEvent(new Event('input')), typed)
+    await page.waitForFunction(`document.querySelector('.suggest-row[data-value="${typed.slice(5)}"]')`)
+    return (await rows(page)).length
+  }
+  expect(await drawn('Rice 123')).toBe(111)
+  expect(await drawn('Rice 1')).toBeLessThan(50)
+})
