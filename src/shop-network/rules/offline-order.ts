@@ -184,13 +184,11 @@ export function linesForBill(order: KeptBill, catalogue: Pick<Catalogue, 'produc
   const { lines, gone } = reopenedLines(asSaved(order), catalogue, untaxed)
   const stored = lines.map((line, place): BillingItem => {
     const { amount, cgstAmount, sgstAmount, totalAmount, mrp, area_price: areaPrice } = order.items[place]!
+    const kept = { amount, cgstAmount, sgstAmount, totalAmount: totalAmount || roundMoney(amount + cgstAmount + sgstAmount) }
     return {
       ...line,
       areaPrice,
-      amount,
-      cgstAmount,
-      sgstAmount,
-      totalAmount: totalAmount || roundMoney(amount + cgstAmount + sgstAmount),
+      ...(kept.totalAmount && kept), // an add-on may keep only quantity and price
       mrp: mrp || line.mrp || catalogue.products.find(({ id }) => id === line.id)?.mrp || 0,
     }
   })

@@ -19,7 +19,7 @@ import { originTable } from '../../trade/host/origins.ts'
 import { inArea } from '../../trade/rules/area-price.ts'
 import { newLine } from '../../trade/rules/line.ts'
 import { offlineOrderStore } from '../host/offline-orders.ts'
-import { type KeptBill, keptBefore, keptBill, linesForBill, listedOrders, type OfflineOrder } from '../rules/offline-order.ts'
+import { type KeptBill, keptBefore, keptBill, linesForBill, listedOrders, type OfflineOrder, wholeOrder } from '../rules/offline-order.ts'
 
 const page = { tell() {} } as unknown as Page
 /** An order as older files have it. */
@@ -93,10 +93,10 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
   expect(pc.said).toEqual([expect.stringContaining(folder)])
 })
 
-test('a kept line without an MRP gets that of its product, also where prices include GST', () => {
+test('a kept line without an MRP gets that of its product, also where prices include GST, and one without amounts isn’t free', () => {
   const salt = { id: 8, prod_name: 'Tata Salt 1 kg', prod_price: 28, mrp: 30, cgst: 0, sgst: 0 } as unknown as Product
-  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: 8, qty: 2, mrp: 0 }] } as unknown as KeptBill
-  expect(linesForBill(order, { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 30 }])
+  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: 8, qty: 2, prod_price: 28 }] } as unknown as OfflineOrder
+  expect(linesForBill(wholeOrder(order), { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 30, amount: 56, totalAmount: 56 }])
 })
 
 test('a company whose code gives no file name has no offline orders, and can keep none', async () => {
