@@ -174,5 +174,6 @@ the('#uploadExcelBtn').addEventListener('click', () => {
 })
 the('#sampleExcelBtn').addEventListener('click', () => void sheets.template())
 
-await needed(Promise.all([fillChoice('class'), fillChoice('batch'), fillChoice('year')]))
+void fillChoice('year') // only shown: without the years students are entered all the same
+await needed(Promise.all([fillChoice('class'), fillChoice('batch')]))
 await changed()

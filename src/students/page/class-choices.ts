@@ -25,9 +25,9 @@ const kinds = {
 }
 type Choice = keyof typeof kinds
 
-/** Returns the markup of the boxes for class, batch or academic year. They are empty until `fillChoice` is called for each. */
+/** Returns the markup of the boxes for class, batch or academic year. They offer nothing until `fillChoice` is called for each. */
 export const choiceBoxes = (choices: readonly Choice[]) =>
-  html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"></select></div>`)}`
+  html`${choices.map(choice => html`<div><label for="${kinds[choice].id}">${kinds[choice].label}</label><select class="form-select" id="${kinds[choice].id}"><option value="">${kinds[choice].none}</option></select></div>`)}`
 
 export const selectOf = (choice: Choice) => the<HTMLSelectElement>(`#${kinds[choice].id}`)
 
