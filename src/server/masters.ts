@@ -36,8 +36,8 @@ export async function saveParty(db: Database, { user_type }: User, { id, opening
   if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
-  const wanted = { ...party, id: Number(id) || 0 } as never
-  const same = Number(party.cus_cat) === student && studentLike(await db.find('cus_mas', { cus_cat: student, del_flag: 0 }), wanted)
+  const [class_id, wanted] = [Number(party.class_id) || 0, { ...party, id: Number(id) || 0 } as never]
+  const same = Number(party.cus_cat) === student && class_id && studentLike(await db.find('cus_mas', { cus_cat: student, class_id, del_flag: 0 }), wanted)
   if (same) throw new Refusal(alreadyThere(same as never))
   if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
   const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
