@@ -107,13 +107,15 @@ the('#roll_no').parentElement!.insertAdjacentHTML(
 )
 the('.form-title', list.form).insertAdjacentHTML('afterend', html`<p class="muted school-hint">Fields highlighted in yellow are mandatory.</p>`.text)
 
+/** Names the chosen class and batch above their students. */
+const nameList = () => void (the('#listOf').textContent = isComplete() ? `(${classAndBatch()})` : '')
 /** The form is locked until class and batch are chosen. A student who is being edited moves to the chosen ones when saved. */
 function changed() {
   const isOpen = isComplete()
   the('#contextNotice').hidden = isOpen
   the<HTMLInputElement>('#studentSearch').disabled = !isOpen
   for (const part of [the('.inner', list.form), the('#studentSave')]) part.inert = !isOpen // Cancel still works
-  the('#listOf').textContent = isOpen ? `(${classAndBatch()})` : ''
+  nameList()
   the('#studentClass').setAttribute('value', chosen().class_id ? textOf('class') : '') // stays when the form is emptied
   list.list.show([]) // or another class's students would stay below this heading while theirs can't be read
   return showAll()
@@ -129,7 +131,7 @@ focusFlow('.school-choices', [
   { at: 'input', Enter: '#cus_name' },
 ])
 
-const openBatches = batchesPopup(async () => (await fillChoice('batch')) || (await changed()))
+const openBatches = batchesPopup(async () => ((await fillChoice('batch')) ? nameList() : changed()))
 const openYears = academicYearsPopup(() => fillChoice('year', { anew: true }))
 the('#addBatchBtn').addEventListener('click', () => void openBatches())
 the('#addYearBtn').addEventListener('click', () => void openYears())
