@@ -11,6 +11,7 @@ import { type At, hrScreen } from './screen.ts'
 import './growth.css'
 import './requests.css'
 
+/** Forms begin with the day on which they open, not the page: it may have been open since yesterday. */
 const now = () => today(new Date())
 const isMine = ({ emp_id }: { emp_id: number }) => emp_id === boot.me?.emp_id
 
@@ -65,7 +66,15 @@ function drawReviews(at: At) {
     title: `Reviews ${cycle}`,
     addText: 'New review',
     empty: `No reviews for ${cycle}`,
-    startValues: { cycle, status: 'draft', recommendation: 'none', review_date: now(), reviewer: boot.user.name },
+    startValues: {
+      cycle,
+      status: 'draft',
+      recommendation: 'none',
+      get review_date() {
+        return now()
+      },
+      reviewer: boot.user.name,
+    },
     read: () => entityRows('review', { cycle }),
   })
 }
@@ -78,7 +87,12 @@ function drawIncrements({ into, tools }: At) {
     tools,
     addText: 'Record increment',
     empty: 'No increments recorded',
-    startValues: { eff_date: now(), inc_type: 'increment' },
+    startValues: {
+      get eff_date() {
+        return now()
+      },
+      inc_type: 'increment',
+    },
     read: () => entityRows('increment'),
   })
 }

@@ -72,7 +72,14 @@ function drawJobs({ into, tools }: At) {
   entityList('job', {
     into: the('#jobs', into),
     tools,
-    startValues: { status: 'open', openings: 1, posted_on: today(new Date()) },
+    startValues: {
+      status: 'open',
+      openings: 1,
+      // The day when the form opens: the page may have been open since yesterday.
+      get posted_on() {
+        return today(new Date())
+      },
+    },
     async read() {
       const { jobs, candidates } = await board()
       return jobs.map(job => {
