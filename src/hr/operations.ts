@@ -311,10 +311,10 @@ export const hr = {
   harloNotifList: read<Notification[]>('harloNotifList_desk', list),
   harloNotifRead: aside<Accepted, { all: 1 } | { id: number }>('harloNotifRead_desk', { ...answer, otherwise: refused }),
   harloAnnounce: write<Accepted, { title: string; body: string }>('harloAnnounce_desk', answer),
-  harloDashboard: cached<Dashboard | null>('harloDashboard_desk', { done: both, otherwise: null }),
+  harloDashboard: cached<Dashboard | null>('harloDashboard_desk', { done: told, otherwise: null }),
 
   harloEmployees: read<HrEmployee[]>('harloEmployees_desk', list),
-  harloEmployeeGet: read<WholeEmployee | null, { emp_id: number }>('harloEmployeeGet_desk', { done: both, otherwise: null }),
+  harloEmployeeGet: read<WholeEmployee | null, { emp_id: number }>('harloEmployeeGet_desk', { done: told, otherwise: null }),
   harloProfileSave: write<Accepted, { emp_id: number; profile: object & { wage_from?: Day } }>('harloProfileSave_desk', {
     ...answer,
     send: ({ emp_id, profile }) => ({ emp_id, profile: profileSent(profile) }),
@@ -343,8 +343,8 @@ export const hr = {
   harloLinkLogin: write<Accepted, { emp_id: number; link_user_id: number }>('harloLinkLogin_desk', answer),
   harloSettingsSave: write<Accepted, { settings: Record<string, string> }>('harloSettingsSave_desk', { ...answer, otherwise: refused }),
 
-  harloAttendanceDay: read<Register | null, { date: Day; dept_id: string }>('harloAttendanceDay_desk', { done: both, otherwise: null }),
-  harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: both, otherwise: null }),
+  harloAttendanceDay: read<Register | null, { date: Day; dept_id: string }>('harloAttendanceDay_desk', { done: told, otherwise: null }),
+  harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: told, otherwise: null }),
   harloAttendanceMark: write<Accepted, Mark>('harloAttendanceMark_desk', answer),
   harloAttendanceBulk: counting<'updated', BulkMark>('updated', 'harloAttendanceBulk_desk'),
   harloMyToday: read<MyToday | null>('harloMyToday_desk', { done: both, otherwise: null }),
@@ -365,9 +365,9 @@ export const hr = {
   harloLeaveBalanceAdjust: write<Accepted, BalanceChange>('harloLeaveBalanceAdjust_desk', answer),
   harloLeaveDecide: write<Accepted, Decision>('harloLeaveDecide_desk', answer),
   harloLeaveCancel: write<Accepted, { id: number }>('harloLeaveCancel_desk', answer),
-  harloApprovals: read<Waiting | null>('harloApprovals_desk', { done: both, otherwise: null }),
+  harloApprovals: read<Waiting | null>('harloApprovals_desk', { done: told, otherwise: null }),
 
-  harloRecruitBoard: read<Board | null>('harloRecruitBoard_desk', { done: both, otherwise: null }),
+  harloRecruitBoard: read<Board | null>('harloRecruitBoard_desk', { done: told, otherwise: null }),
   harloCandidateResume: write<Accepted, { id: number; file_b64: string; file_ext: string }>('harloCandidateResume_desk', { ...answer, patience: 120_000 }),
   /** Marks the candidate as hired, and creates the new employee's onboarding tasks. */
   harloCandidateHired: write<Accepted, { cand_id: number; emp_id: number }>('harloCandidateHired_desk', answer),
@@ -392,9 +392,9 @@ export const hr = {
   harloPayslip: read<Payslip | null, { emp_id: number; ym: string }>('harloPayslip_desk', { done: both, otherwise: null }),
   /** Returns the user's own payslips. HR may ask for an employee's, or for everybody's of a month. */
   harloMyPayslips: read<SlipMonth[], { emp_id?: number; ym?: string }>('harloMyPayslips_desk', list),
-  harloSalarySheet: read<SalarySheet | null, { ym: string }>('harloSalarySheet_desk', { done: both, otherwise: null }),
+  harloSalarySheet: read<SalarySheet | null, { ym: string }>('harloSalarySheet_desk', { done: told, otherwise: null }),
   harloSalarySheetXlsx: local<SavedFile, { ym: string; rows?: SheetRow[]; file_name?: string }>('read', refused),
-  harloCompliance: read<Compliance | null, { ym: string }>('harloCompliance_desk', { done: both, otherwise: null }),
+  harloCompliance: read<Compliance | null, { ym: string }>('harloCompliance_desk', { done: told, otherwise: null }),
   /** Saves one of HR's papers as a PDF, where the user chooses. */
   harloHtmlToPdf: document<SavedFile, { html: string; file_name?: string; landscape?: boolean }>(refused),
 
