@@ -376,7 +376,8 @@ export const hr = {
   harloOnboardInit: counting<'created', { emp_id: number }>('created', 'harloOnboardInit_desk'),
   harloGoalSelfUpdate: write<Accepted, { id: number; achieved: string; self_rating: number }>('harloGoalSelfUpdate_desk', {
     ...answer,
-    send: ({ self_rating, ...goal }) => ({ ...goal, self_rating: self_rating ? String(self_rating) : '' }), // the text of the box, as with all goals
+    // The text of the box, as with all goals. Who leaves the rating out keeps it.
+    send: ({ self_rating, ...goal }) => ({ ...goal, ...(self_rating !== undefined && { self_rating: self_rating ? String(self_rating) : '' }) }),
   }),
   harloTrainingEnroll: write<Accepted, { training_id: number; emp_ids: number[]; title: string }>('harloTrainingEnroll_desk', answer),
   harloAssetAllocList: read<Allocation[], { mine?: 1; open?: 1 }>('harloAssetAllocList_desk', list),

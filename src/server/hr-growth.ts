@@ -141,8 +141,9 @@ export const hrGrowth: Subsystem = {
   answers: hrAnswers({
     async harloGoalSelfUpdate({ id, achieved, self_rating }, { db, who }) {
       const own = { id: id || 0, emp_id: who.me, del_flag: 0 }
-      if (!(await db.update('harlo_goal', own, { achieved: achieved ?? '', self_rating: Number(self_rating) || 0 })))
-        throw new Refusal('This goal no longer exists')
+      const [goal] = await db.find('harlo_goal', own)
+      if (!goal) throw new Refusal('This goal no longer exists')
+      await db.update('harlo_goal', own, { achieved: achieved ?? goal.achieved, self_rating: Number(self_rating ?? goal.self_rating) || 0 })
       return done()
     },
 

@@ -104,9 +104,9 @@ export const profileFields = employeeFields.filter(({ kind, master }) => kind !=
 export const boxTexts = (form: object, isEmptyAt0: (name: string) => boolean) =>
   Object.fromEntries(Object.entries(form).map(([name, value]) => [name, value === 0 && isEmptyAt0(name) ? '' : String(value ?? '')]))
 
-/** Returns a profile as servers take it. The fields keep their agreed order, in which the email is the last one. */
+/** Returns a profile as servers take it. The fields keep their agreed order, in which the email is the last one. Fields that are left out stay as stored. */
 export function profileSent({ email, wage_from, ...others }: { email?: unknown; wage_from?: unknown }) {
-  return { ...boxTexts({ ...others, email }, name => name !== 'emp_stat'), ...(wage_from !== undefined && { wage_from }) }
+  return { ...boxTexts({ ...others, ...(email !== undefined && { email }) }, name => name !== 'emp_stat'), ...(wage_from !== undefined && { wage_from }) }
 }
 
 /** True for ten digits. */

@@ -77,6 +77,7 @@ test('an approver sees that a correction now asks for a whole day', () => {
 test('a profile is sent as texts, the email last, and only an inactive employee has a 0', () => {
   const profile = { email: 'gopal@mail.test', dept_id: 0, reports_to: 4, emp_stat: 0, wage_rate: 16_000.5, week_off: '0' }
   expect(Object.entries(profileSent(profile)).join(' ')).toBe('dept_id, reports_to,4 emp_stat,0 wage_rate,16000.5 week_off,0 email,gopal@mail.test')
+  expect(profileSent({ dept_id: 2 } as object)).toEqual({ dept_id: '2' }) // an add-on that leaves the email out doesn't delete it
 })
 
 test.each([
