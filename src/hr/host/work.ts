@@ -34,7 +34,7 @@ export const hrWork = (
     const saved = await documents.save({ name: cleanName(file_name, 'pdf'), kind: 'PDF' }, async file => write(await documents.pdf(asMarkup(paper)))(file))
     return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
-  async harloSalarySheetXlsx({ ym, rows = [], file_name = `Harlo_Salary_Sheet_${ym}` }) {
+  async harloSalarySheetXlsx({ ym, rows, file_name }) {
     const sheet = templateOf(
       {
         ...payrollSheet,
@@ -43,9 +43,9 @@ export const hrWork = (
           'Attendance-based suggestion. Check the figures in the Payroll import preview before saving.',
         ],
       },
-      rows.map(({ date, emp_name: name, gross, pf, esi, rfd, lwf, pt: pf2, net }) => ({ date, name, gross, pf, esi, rfd, lwf, pf2, net })),
+      (rows ?? []).map(({ date, emp_name: name, gross, pf, esi, rfd, lwf, pt: pf2, net }) => ({ date, name, gross, pf, esi, rfd, lwf, pf2, net })),
     )
-    const proposal = { name: cleanName(file_name, 'xlsx'), kind: 'Excel Files' }
+    const proposal = { name: cleanName(file_name || `Harlo_Salary_Sheet_${ym}`, 'xlsx'), kind: 'Excel Files' }
     const saved = await documents.save(proposal, file => writeTemplate(file, sheet, 3), unopened) // the sheet isn't opened here, it is imported in Payroll
     return saved ? { success: true, path: saved } : { success: false, canceled: true }
   },
