@@ -1,7 +1,7 @@
 // The record that every page of HR reads first: the user's role, the employees, and the lists to choose from.
 
 import type { Day } from '../../toolkit/rules/calendar.ts'
-import type { HrRole } from './roles.ts'
+import { type HrRole, isRole } from './roles.ts'
 import type { Tone } from './tones.ts'
 
 /** The states of an employee. Employees in state 1 and 2 work here. */
@@ -114,6 +114,16 @@ export interface Boot {
   leave_types: LeaveType[]
   settings: Partial<Record<string, string>>
 }
+
+/** The record as a server sends it. */
+export type BootTold = Omit<Boot, 'user' | 'org'> & { user: Boot['user'] | null; org: Boot['org'] | null }
+/** Returns `boot` as pages read it, whatever the server has left out: a login may have no name, and an unknown role sees what a viewer does. */
+export const wholeBoot = (boot: BootTold): Boot => ({
+  ...boot,
+  user: boot.user ?? { name: '' },
+  org: boot.org ?? { org_name: '' },
+  role: isRole(boot.role) ? boot.role : 'viewer',
+})
 
 /** Returns the weekdays on which an employee is free; 0 is Sunday. The company's setting holds for employees without days of their own. */
 export const weekOff = ({ week_off }: Pick<HrEmployee, 'week_off'>, settings: Boot['settings']) =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HrEmployee } from '../rules/boot.ts'
+import { type BootTold, type HrEmployee, wholeBoot } from '../rules/boot.ts'
 import { celebrations } from '../rules/dashboard.ts'
 import { profileSent } from '../rules/employee.ts'
 import { rowSent } from '../rules/entities.ts'
@@ -86,4 +86,9 @@ test.each([
   ['shift', { id: 0, grace_min: 0, is_night: 1 }, { id: 0, grace_min: '0', is_night: 1 }],
 ] as const)('a %s is sent as the texts of its boxes: what was left empty is no 0', (list, row, sent) => {
   expect(rowSent(list, row)).toEqual(sent)
+})
+
+test('HR opens for a login without a name, a company or a known role', () => {
+  const told = { user: null, org: null, role: '' } as unknown as BootTold
+  expect(wholeBoot(told)).toEqual({ user: { name: '' }, org: { org_name: '' }, role: 'viewer' })
 })
