@@ -29,6 +29,7 @@ import { openUpdates } from './frame/host/updates.ts'
 import { frameWork } from './frame/host/work.ts'
 import { greetingsWork } from './greetings/host/work.ts'
 import { gstWork } from './gst/host/work.ts'
+import { watchHr } from './hr/host/refused.ts'
 import { hrWork } from './hr/host/work.ts'
 import { receipts } from './ledgers/host/receipts.ts'
 import { lessonsWork } from './lessons/host/work.ts'
@@ -112,6 +113,7 @@ export function openHost({ server, release, help, shopPlace, speechPlace, restar
   )
   cloud.whenLate(ms => tell('clockLate', ms))
   const host: Host = { ...around, session, cloud, tell }
+  watchHr(host)
   const consoles = openConsoles(host)
   session.onChange(() => tell('client', session.getClient()))
   const pictures = openPictures(host)

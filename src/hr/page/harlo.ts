@@ -4,7 +4,7 @@ import { remembered } from '../../frame/rules/hr-frame.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { followNotice } from '../../toolkit/page/notices.ts'
+import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { circle, tintByOrder } from '../../toolkit/rules/columns.ts'
@@ -82,7 +82,10 @@ async function open() {
   await new Promise(() => {})
 }
 
-followNotice('loginEnded', words => void (words && ui.toast('Your NIVRA session has ended. Please log in again.', 'error')))
+const sayEnded = () => ui.toast('Your NIVRA session has ended. Please log in again.', 'error')
+followNotice('loginEnded', words => void (words && sayEnded()))
+const refusedBefore = latestNotice('hrRefused')
+followNotice('hrRefused', times => void (times !== refusedBefore && sayEnded()))
 /** For the employee master, which calls this when it runs in a frame within HR. */
 publish({ Harlo: { refreshBoot } })
 readAhead()

@@ -58,6 +58,8 @@ export interface Notices {
   clockLate: number
   /** The server's message when the login was ended elsewhere. */
   loginEnded: string | null
+  /** How often the server has answered a request of HR with 401, as if the login had ended. */
+  hrRefused: number
   /** The company whose books a console has opened. */
   client: OpenClient | null
   tickets: FailedTicket[]
