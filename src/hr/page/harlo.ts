@@ -15,6 +15,7 @@ import { type Boot, type HrEmployee, isWorking } from '../rules/boot.ts'
 import { type HrField, lists } from '../rules/entities.ts'
 import { holds, rightsOf } from '../rules/roles.ts'
 import { readAhead } from './first-read.ts'
+import './frame-keys.ts' // runs before this file waits for the server
 import './hr.css'
 
 tintByOrder()
@@ -75,6 +76,7 @@ async function open() {
     the('#retryBoot').addEventListener('click', () => location.reload())
     the('#leaveHr').addEventListener('click', () => go('home'))
     the('#retryBoot').focus()
+    for (const part of ['.hr-search', '#btnNotif']) the(part).hidden = true // they need what couldn't be read
     await new Promise(() => {})
   }
   if (mayOpen(document.body.dataset.screen!)) return

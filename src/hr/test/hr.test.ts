@@ -48,6 +48,16 @@ test('HR opens on its first page, and keys open the others and lead back to Nivr
   await page.waitForFunction(() => location.pathname === '/home')
 })
 
+test('while HR can’t be read it says that the session has ended, and its keys lead back to Nivra', async () => {
+  const { page, cloud } = await open('hr_org', owner)
+  cloud.misbehave('harloBoot_desk', 401)
+  await page.reload()
+  await says(page, 'Your NIVRA session has ended. Please log in again.')
+  await page.waitForSelector('#retryBoot')
+  await press(page, 'Alt+Q')
+  await page.waitForFunction(() => location.pathname === '/home')
+})
+
 test('an employee opens only pages that they may see; a login without a role in HR is told whom to ask', async () => {
   const { page } = await open('hr_payslips', employee) // there is no such page
   await arrives(page, '/hr_myspace')
