@@ -14,7 +14,7 @@ import { grouped, rupees } from '../../toolkit/rules/inr.ts'
 import type { EmployeeAdvance, EmployeeDocument, LeaveBalance, WholeEmployee } from '../operations.ts'
 import { statOf, weekOff } from '../rules/boot.ts'
 import { entities } from '../rules/entities.ts'
-import { monthlyGross, type Revision, type Structure } from '../rules/salary.ts'
+import { isSameRevision, type Revision, type Structure } from '../rules/salary.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { editEmployee } from './employee-form.ts'
@@ -108,9 +108,9 @@ const pay: Draw = (into, { id, known, value, again }) => {
   const revise = async (row: Partial<Structure>, revisions: readonly Revision[] = known.salary_structs) =>
     void ((await salaryForm(row, value('wage_type') === 'monthly' ? rate : 0, revisions, known.profile?.raises !== undefined)) && (await again()))
   /** Reads the whole revision before it is edited: some servers send only parts of it with the profile. */
-  const open = async ({ eff_from, gross_monthly }: Revision) => {
+  const open = async (listed: Revision) => {
     const revisions = await ui.busy('Opening…', () => entityRows('salary_struct', { emp_id: id }))
-    const row = revisions.find(one => one.eff_from === eff_from && monthlyGross(one) === gross_monthly)
+    const row = revisions.find(one => isSameRevision(one, listed))
     if (row) await revise(row, revisions)
   }
   into
@@ -120,7 +120,7 @@ const pay: Draw = (into, { id, known, value, again }) => {
     into: the('#structures', into),
     title: 'Salary structures',
     ownCreated: true,
-    record: ({ id }) => `salary:${id}`,
+    record: ({ id, eff_from, basic, hra }) => `salary:${id ?? [eff_from, basic, hra]}`,
     number: false,
     columns: entities.salary_struct.columns(boot) as Column<Revision>[],
     ...(can('hr') && { open, opens: 'Edit' }),

@@ -40,6 +40,14 @@ export interface Structure extends Record<keyof typeof earningNames, number> {
 export const monthlyGross = (structure: Partial<Record<keyof typeof earningNames | 'gross_monthly', unknown>> | undefined) =>
   structure ? roundMoney(Number(structure.gross_monthly) || earnings.reduce((sum, part) => sum + (Number(structure[part]) || 0), 0)) : 0
 
+/** True when a profile's row is this salary structure. Some servers send the rows without ids, and a corrected one may begin on the same day. */
+export const isSameRevision = (structure: Structure, row: Revision) =>
+  row.id
+    ? structure.id === row.id
+    : structure.eff_from === row.eff_from &&
+      monthlyGross(structure) === monthlyGross(row) &&
+      (['basic', 'hra', 'pf_applicable', 'esi_applicable', 'pt_applicable'] as const).every(name => Number(structure[name]) === Number(row[name]))
+
 /** Returns the revision of a salary that holds at the end of a month. Undefined when none has begun yet. */
 export const structureIn = <R extends Revision>(revisions: readonly R[], ym: string) =>
   revisions

@@ -6,6 +6,7 @@ import {
   furtherSalary,
   gratuityOf,
   isInsuredIn,
+  isSameRevision,
   keptAsBefore,
   legalDeductions,
   newProfileWage,
@@ -142,4 +143,10 @@ test('a settlement may be below 0, and the last day follows from the notice', ()
   )
   expect([lastDay('2026-01-31', 30), lastDay('2026-03-01', '30'), lastDay('', 30)]).toEqual(['2026-03-02', '2026-03-31', ''])
   expect([{}, { notice_days_default: '' }, { notice_days_default: '0' }, { notice_days_default: '60' }].map(noticeDays)).toEqual([30, 30, 0, 60])
+})
+
+test('of two salary structures that begin on one day with the same gross, the chosen one is opened, also when the profile has no ids', () => {
+  const corrected = { ...structure, id: 2, basic: 22_000, hra: 6_000 }
+  const { id: _id, ...row } = corrected
+  for (const listed of [corrected, row]) expect([structure, corrected].filter(one => isSameRevision(one, listed))).toEqual([corrected])
 })
