@@ -8,8 +8,8 @@ import { type AdvanceAsked, type ClaimAsked, hr } from '../operations.ts'
 const isFor = (asked: { emp_id?: string | number }, emp_id: number) => !asked.emp_id || Number(asked.emp_id) === emp_id
 
 const claimed = ({ claim_date, category, amount, descr }: Pick<ClaimAsked, 'claim_date' | 'category' | 'amount' | 'descr'>) =>
-  JSON.stringify([claim_date, category, roundMoney(Number(amount)), descr.trim()])
-const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([roundMoney(Number(amount)), Number(recover_months), reason.trim()])
+  JSON.stringify([claim_date, category, roundMoney(Number(amount)), descr?.trim() ?? ''])
+const advance = ({ amount, recover_months, reason }: AdvanceAsked) => JSON.stringify([roundMoney(Number(amount)), Number(recover_months), reason?.trim() ?? ''])
 
 /**
  * Returns `harloClaimSave`, which saves an expense claim, and `harloAdvReqSave`, which saves a request for an advance. When an answer gets lost, the next try

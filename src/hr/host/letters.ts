@@ -4,7 +4,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { hr, type LetterFor, type LetterMade } from '../operations.ts'
 
 type Issue = LetterFor & { subject: string; body: string }
-const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject.trim(), body])
+const content = ({ emp_id, cand_id, subject, body }: Omit<Issue, 'tpl_id'>) => JSON.stringify([emp_id, cand_id, subject?.trim() ?? '', body])
 
 /**
  * Returns the function that issues a letter. Its answer has the letter's `id` and `letter_no`. After a lost answer, the next try doesn't issue a second letter.
