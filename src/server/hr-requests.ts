@@ -12,6 +12,7 @@ import { claimsOf, requestedAdvances } from './hr-claims.ts'
 import { daysBetween, employeeIn, momentNow } from './hr-days.ts'
 import { APPROVED, deciderName, employeeName, mayDecide, REJECTED, requestFilter, shownTo } from './hr-decide.ts'
 import { balancesOf, followFreeDays, leaves, leaveTypes, lengthOf } from './hr-leave.ts'
+import { employeeOf } from './hr-people.ts'
 import type { Change } from './hr-rows.ts'
 import { decidersOf, hrAnswers, loginsToNotify, notify, whoseDays, whoseRequests } from './hr-who.ts'
 import { columns } from './tables.ts'
@@ -157,7 +158,8 @@ export const hrRequests: Subsystem = {
     },
 
     async harloLeaveBalanceAdjust({ emp_id, lt_id, year, opening, adjusted, remarks }, { db }) {
-      const where = { emp_id: emp_id || 0, lt_id: lt_id || 0, year: year || 0, del_flag: 0 }
+      const { id: employee } = await employeeOf(db, emp_id)
+      const where = { emp_id: employee, lt_id: lt_id || 0, year: year || Number(today(new Date()).slice(0, 4)), del_flag: 0 }
       const type = (await leaveTypes(db)).find(({ id }) => id === where.lt_id)
       if (!type?.is_paid) throw new Refusal('Unpaid leave has no balance')
       const changes = { opening: opening || 0, adjusted: adjusted || 0, remarks: text(remarks) }
