@@ -247,8 +247,7 @@ const listOf = (into: HTMLElement, tools: HTMLElement, shown: Shown) => {
       {
         name: 'when',
         head: '',
-        value: () => '',
-        words: ({ hol_date }) => whenIs(hol_date, now()),
+        value: () => '', // and no words: this column isn't in files, where it would be wrong from the next day on
         show: ({ hol_date }) => (hol_date === now() ? pill('Today', 'good') : html`<span class="muted">${whenIs(hol_date, now())}</span>`),
       },
     ],
