@@ -52,10 +52,10 @@ export async function editEntity<Name extends EntityName>(
   row?: Partial<RowOf<Name>>,
   { startValues, sentInstead, checks, choices = {}, title, deletes, note, placed }: Editing<RowOf<Name>> = {},
 ): Promise<'saved' | 'deleted' | undefined> {
-  const { word, icon, list, fields, isWide } = entityOf(name)
+  const { word, icon, list, fields, begins, isWide } = entityOf(name)
   const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
-  const values = withBoxTimes(fields, { ...startValues, ...row } as Partial<Row>)
+  const values = withBoxTimes(fields, { ...(id === 0 && begins), ...startValues, ...row } as Partial<Row>)
   const sent_as = crypto.randomUUID() // what one form sends twice is saved once
   /** Returns a field's choices. No record can be chosen in its own form: a department isn't its own parent. */
   const offered = ({ name, from, options }: HrField<Row>) =>

@@ -48,6 +48,8 @@ export interface Entity<R> {
   /** The order in which the server returns the records: "eff_date DESC". */
   order?: string
   fields: readonly HrField<R>[]
+  /** What a new record begins with, in boxes that mean 0 when the user empties them. */
+  begins?: Partial<R>
   columns: (boot: Boot) => Column<R>[]
   /** The form has the full width. */
   isWide?: true
@@ -189,15 +191,16 @@ const shift: Entity<Shift> = {
     { name: 'shift_name', label: 'Shift name', required: true, wide: 6, longest: 40 },
     { name: 'start_time', label: 'Start', kind: 'time', required: true, wide: 3 },
     { name: 'end_time', label: 'End', kind: 'time', required: true, wide: 3 },
-    { name: 'grace_min', label: 'Late grace (min)', ...minutes(10) },
-    { name: 'early_grace_min', label: 'Early-out grace (min)', ...minutes(10) },
-    { name: 'break_min', label: 'Unpaid break (min)', ...minutes(60) },
+    { name: 'grace_min', label: 'Late grace (min)', ...minutes(0) },
+    { name: 'early_grace_min', label: 'Early-out grace (min)', ...minutes(0) },
+    { name: 'break_min', label: 'Unpaid break (min)', ...minutes(0) },
     { name: 'full_day_min', label: 'Full day after worked (min)', ...minutes(480) },
     { name: 'half_day_min', label: 'Half day after worked (min)', ...minutes(240) },
     { name: 'ot_after_min', label: 'Overtime after in-office (min)', ...minutes(540) },
     { name: 'color', label: 'Colour', kind: 'colour', start: '#4f46e5', wide: 3 },
     { name: 'is_night', label: 'Night shift (ends next day)', kind: 'switch', start: 0, wide: 9 },
   ],
+  begins: { grace_min: 10, early_grace_min: 10, break_min: 60 },
   columns: boot => [
     {
       name: 'shift_name',
