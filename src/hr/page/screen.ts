@@ -143,7 +143,9 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
         ${!error.isUnknown && html`<p><button type="button" class="btn btn-primary">Try again</button></p>`}</section>`.text
       into.querySelector('button')?.addEventListener('click', () => void draw())
     }
-    if (stays && turn === drawn) swap()
+    if (turn !== drawn) return
+    if (stays) swap()
+    places[1]!.querySelector('.picks [aria-current=true]')?.scrollIntoView({ block: 'nearest' }) // the chosen one may stand far down in a new list
   }
 
   // A list that can't be read has this button.
