@@ -126,7 +126,7 @@ async function handle(heard: string, parse: Parse) {
 }
 
 /** The reply to "Which product?": a name, for which all else that was said is kept; or the user has moved on. */
-async function answerRetry({ kind, command: kept, rest }: Retry, said: string, commands: VoiceCommand[]) {
+async function answerRetry({ kind, command: { name: _unknown, ...kept }, rest }: Retry, said: string, commands: VoiceCommand[]) {
   const wanted = kind === 'product' ? 'add_item' : 'select_customer'
   const hit = commands.find(({ action }) => action === wanted || (kind === 'product' && action === 'new_product'))
   if (hit?.action === 'new_product' || (!hit && commands.length > 0)) {

@@ -98,6 +98,10 @@ test('Corrections and short answers are done as they are said, and nobody gets t
   expect(await question()).toEqual(['🔎 Which customer for "kaberi"?', expect.stringMatching(/^1 Kaveri Super Market/)])
   expect(await say('1')).toEqual(['✔ Customer: Kaveri Super Market'])
   expect(await say('Customer Kaberi.')).toEqual(['✔ Customer: Kaveri Super Market']) // learned
+  await say('customer zorblax')
+  await say('98450 99999')
+  expect(await question()).toContain('🔁 Didn\'t find customer "98450 99999" — say the name again.')
+  expect(await say('skip')).toEqual(['• Skipped'])
   await say('Tata salt 5.')
   expect(await say('Ek aur.')).toEqual(['✔ Tata Salt 1 kg: qty 6'])
   expect(await say('Bhaiya, tata salt 3 kar do.')).toEqual(['✔ Tata Salt 1 kg: qty 3'])
