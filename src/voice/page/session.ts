@@ -82,6 +82,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
     if (end) return
     const own = new AbortController()
     end = own
+    voice.hindered = ''
     bar.show({
       vbPauseBtn: () => (!voice.active ? start() : voice.paused ? resume() : pause()),
       vbUndoBtn: () => enqueue(undo),
@@ -205,7 +206,8 @@ export function openSession(ear: Ear, button: HTMLElement) {
 
   return {
     start,
-    toggle: () => (end ? stop() : start()),
+    /** Turns voice billing on or off. While the microphone is only asked for, nothing happens: a second click or key is one too many. */
+    toggle: () => (voice.active || (end && voice.hindered) ? stop() : start()),
     /** Turns to the bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = workOn(opened)

@@ -22,7 +22,7 @@ async function openHearing() {
     logs: (text: string) => shows('#vbLog', text),
     speak: () => page.evaluate(() => window.speak()),
     async start(mode: string) {
-      await page.click('#voiceBillingBtn')
+      await page.click('#voiceBillingBtn', { count: 2 }) // the second click must not turn it off again
       await shows('#vbStatus', 'Listening…')
       await shows('#vbMode', mode)
     },
