@@ -31,3 +31,6 @@ export function keptRecord<Value extends object>(key: string) {
     write: (value: Partial<Value> | null) => text.write(value && JSON.stringify(value)),
   }
 }
+
+/** When voice billing was on as the page was left, in milliseconds: it then goes on on the next page. */
+export const resumes = kept('voiceBillingResume', sessionStorage)

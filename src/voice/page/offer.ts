@@ -3,6 +3,7 @@ import { type OpenedSale, salesPage } from '../../billing/page/sales-page.ts'
 import { addTitleIcon } from '../../frame/page/title-bar.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
 import type { Ear } from './ear.ts'
+import { resumes } from './kept.ts'
 
 type Session = ReturnType<typeof import('./session.ts').openSession>
 
@@ -44,7 +45,7 @@ export function offerVoice(ear: () => Promise<Ear>) {
   })
   renewed.on(() => session?.renewed())
 
-  const leftAt = Number(sessionStorage.getItem('voiceBillingResume')) || 0
-  sessionStorage.removeItem('voiceBillingResume')
+  const leftAt = Number(resumes.read()) || 0
+  resumes.write(null)
   if (Date.now() - leftAt < resumeMs) setTimeout(() => void use(({ start }) => start(true)), afterMs)
 }
