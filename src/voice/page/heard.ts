@@ -139,6 +139,10 @@ async function answerRetry({ kind, command: { name: _unknown, ...kept }, rest }:
   if (!hit && !name) return
   const given = hit ?? { name }
   const command: VoiceCommand = { ...kept, candidate_ids: [], confident: false }
+  if (hit?.qty !== undefined) {
+    delete command.target // the unit of the quantity that was said before
+    delete command.asks
+  }
   for (const [field, value] of Object.entries(given)) if (value !== undefined && value !== false && value !== '') Object.assign(command, { [field]: value })
   const { item, choices } = await names.find(kind, command)
   const others = commands.filter(other => other !== hit)

@@ -102,6 +102,10 @@ test('Corrections and short answers are done as they are said, and nobody gets t
   await say('98450 99999')
   expect(await question()).toContain('🔁 Didn\'t find customer "98450 99999" — say the name again.')
   expect(await say('skip')).toEqual(['• Skipped'])
+  await till.answers('zorblax half a kilo', { action: 'add_item', name: 'zorblax', qty: 500, target: 'gram' })
+  await say('zorblax half a kilo')
+  expect(await say('toor dal 2')).toEqual(['✔ Toor Dal 1 kg × 2 added']) // and not 2 gram
+  await say('undo')
   await say('Tata salt 5.')
   expect(await say('Ek aur.')).toEqual(['✔ Tata Salt 1 kg: qty 6'])
   expect(await say('Bhaiya, tata salt 3 kar do.')).toEqual(['✔ Tata Salt 1 kg: qty 3'])
@@ -112,7 +116,7 @@ test('Corrections and short answers are done as they are said, and nobody gets t
   await say('sunflower oil 3 and sugar quantity 5')
   await till.page.click('#vbAsk button', { count: 2, delay: 100 })
   await expect.poll(async () => (await question())[0]).toBe('🔎 Which product for "sugar"?') // the second click answers nothing
-  expect(await till.asked()).toEqual([])
+  expect(await till.asked()).toEqual(['zorblax half a kilo'])
 })
 
 test('What the page objects or asks is answered by voice, and then the sentence goes on', async () => {
