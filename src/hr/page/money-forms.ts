@@ -24,7 +24,7 @@ const whose = () =>
     wide: 12,
     options: [{ value: '', text: '— Me —' }, ...employeeOptions()],
   }) as const
-const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', step: '0.01', required: true, start: 0, blank: true, wide: 6 } as const
+const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', step: '0.01', min: 0, required: true, start: 0, blank: true, wide: 6 } as const
 
 /** Opens the form for a new expense claim, or for `claim`, to correct it before somebody decides. Resolves to true when the claim was sent. */
 export async function claimForm(claim?: Claim) {

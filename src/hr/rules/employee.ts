@@ -29,7 +29,7 @@ export interface EmployeeForm extends Profile {
 type EmployeeField = HrField<EmployeeForm> & { master?: true }
 
 const section = (label: string): EmployeeField => ({ name: 'emp_name', label, kind: 'section' })
-const amount = { kind: 'amount', step: '0.01', start: 0, blank: true, wide: 4 } as const
+const amount = { kind: 'amount', step: '0.01', min: 0, start: 0, blank: true, wide: 4 } as const
 const choice = (texts: Record<string, string>) => ({
   kind: 'choice' as const,
   options: Object.entries(texts).map(([value, text]) => ({ value, text })),
