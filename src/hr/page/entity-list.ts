@@ -21,10 +21,18 @@ const entityOf = (name: EntityName) => entities[name] as unknown as Entity<Row>
 export const entityRows = async <Name extends EntityName>(entity: Name, filter?: Record<string, string | number>) =>
   (await must('harloList', { entity, ...(filter && { filter }) })).map(row => wholeRow(entity, row))
 
-/** Returns a record with its times of day as the boxes of a form give them, "09:00": servers send them with seconds. */
-function withBoxTimes<R extends object>(fields: readonly AnyHrField[], row: R) {
-  const isTime = (name: string) => fields.some(field => field.name === name && field.kind === 'time')
-  return Object.fromEntries(Object.entries(row).map(([name, value]) => [name, isTime(name) ? String(value ?? '').slice(0, 5) : value])) as R
+/**
+ * Returns a record as the boxes of its form take it: times of day are "09:00", though servers send seconds. A colour or choice that isn't stored is left out, and
+ * its box begins as for a new record.
+ */
+function forBoxes<R extends object>(fields: readonly AnyHrField[], row: R) {
+  const boxes = Object.entries(row).flatMap(([name, value]) => {
+    const field = fields.find(one => one.name === name)
+    const isChosen = field?.kind === 'choice' && field.options !== undefined && !field.options.some(option => option.value === '')
+    if (value === '' && (isChosen || field?.kind === 'colour')) return []
+    return [[name, field?.kind === 'time' ? String(value ?? '').slice(0, 5) : value]]
+  })
+  return Object.fromEntries(boxes) as R
 }
 
 interface Editing<R> {
@@ -55,7 +63,7 @@ export async function editEntity<Name extends EntityName>(
   const { word, icon, list, fields, begins, isWide } = entityOf(name)
   const question = deletes ?? `Delete this ${word.toLowerCase()}?`
   const id = (row as Row | undefined)?.id ?? 0
-  const values = withBoxTimes(fields, { ...(id === 0 && begins), ...startValues, ...row } as Partial<Row>)
+  const values = { ...(id === 0 && begins), ...startValues, ...forBoxes(fields, row ?? {}) } as Partial<Row>
   const sent_as = crypto.randomUUID() // what one form sends twice is saved once
   /** Returns a field's choices. No record can be chosen in its own form: a department isn't its own parent. */
   const offered = ({ name, from, options }: HrField<Row>) =>
@@ -72,7 +80,7 @@ export async function editEntity<Name extends EntityName>(
     ...(id && {
       async now() {
         const now = ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) // not every server knows this filter
-        return now && withBoxTimes(fields, now)
+        return now && ({ ...startValues, ...forBoxes(fields, now) } as Row)
       },
     }),
     save: record => ask('harloSave', { entity: name, row: rowSent(name, { ...record, ...sentInstead?.(record as unknown as RowOf<Name>), id }), sent_as }),
