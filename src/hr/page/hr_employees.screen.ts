@@ -58,7 +58,7 @@ const below = ({ emp_code, desig_name, dept_name, phone, reports_to_name }: HrEm
 })
 const card = (employee: HrEmployee) => {
   const { code, job, reach } = below(employee)
-  return html`<button type="button" class="sheet person" data-employee="${employee.emp_id}">${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${code}</span>${stat(employee)}
+  return html`<button type="button" class="sheet person" id="employee${employee.emp_id}" data-employee="${employee.emp_id}">${circle(employee.emp_name)}<b>${employee.emp_name}</b><span class="muted">${code}</span>${stat(employee)}
     <span>${job}</span><span class="muted">${reach}</span></button>`
 }
 /** Returns what can be read on an employee's card, for the filter. */

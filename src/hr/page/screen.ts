@@ -93,9 +93,9 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     const at = document.activeElement
     const isHere = at !== null && places.some(place => place.contains(at))
     for (const [which, fresh] of coming.entries()) {
+      fresh.style.display = '' // before the old one goes: a page that is empty for a moment scrolls to its top
       places[which]!.hidden = true // otherwise the browser would lay it out again when it loses the cursor
       places[which]!.remove()
-      fresh.style.display = ''
     }
     places = coming
     coming = []
