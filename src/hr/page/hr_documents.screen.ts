@@ -98,6 +98,9 @@ async function drawDocuments({ into, tools, view }: At) {
 
 // ---- letters
 
+/** The address that has opened the form for a letter. Drawn again, such as after a refused letter was given up, the tab doesn't open the form once more. */
+let openedBy = ''
+
 async function drawLetters({ into, tools, view, isOver }: At) {
   tools.innerHTML = html`<span class="files head-tools"></span><button type="button" class="btn btn-primary" data-kbd="new">Issue letter</button>`.text
   const [letters, templates] = await Promise.all([must('harloLetterList', {}), entityRows('letter_tpl')])
@@ -140,7 +143,9 @@ async function drawLetters({ into, tools, view, isOver }: At) {
     empty: 'No letters issued yet',
   }).show(letters)
   const { emp, cand, tpl } = view
-  if (emp || cand) void write({ emp, cand, tpl })
+  if (!(emp || cand) || openedBy === location.search) return
+  openedBy = location.search
+  void write({ emp, cand, tpl })
 }
 
 const screen = hrScreen({
