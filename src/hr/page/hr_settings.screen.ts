@@ -64,7 +64,7 @@ function textsOf(form: ReturnType<typeof plain>) {
 
 function drawTime(at: At) {
   const form = plain(settingFields.time)
-  const note = 'Every so many late marks in a month cost half a payable day; 0 costs nothing. The notice period is for employees without one of their own.'
+  const note = 'Every so many late marks in a month cost half a payable day; 0 costs nothing. A new exit begins with this notice period.'
   card(at, 'Attendance & leave', form.markup, () => textsOf(form), { boxes: form, note })
 }
 
