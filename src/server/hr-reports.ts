@@ -6,6 +6,7 @@ import { WITHDRAWN } from '../hr/rules/exits.ts'
 import { askedIn, type Group, isReport, type LeaveTaken, type Minutes, type Replies, type ReportAsked, type ReportName, reports } from '../hr/rules/reports.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, monthEnd, monthNames, today } from '../toolkit/rules/calendar.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { daysBetween, daysIn, monthFor, staffIn } from './hr-days.ts'
@@ -118,14 +119,15 @@ const made: { [Name in ReportName]: (asked: ReportAsked, at: HrAt) => Promise<Re
 
   /** Wages count in the month of their date, as in the books. */
   async payroll({ ym }, { db }) {
-    const by_dept = await db.query<Replies['payroll']['by_dept'][number]>(
+    const found = await db.query<Replies['payroll']['by_dept'][number]>(
       `SELECT COALESCE(d.dept_name, 'No department') AS name, COUNT(DISTINCT w.emp_id) AS n, SUM(w.gross_salary) AS gross, SUM(w.net_wages) AS net
        FROM payroll w LEFT JOIN emp_profile p ON p.emp_id = w.emp_id AND p.del_flag = 0 LEFT JOIN department_mas d ON d.id = p.dept_id
        WHERE w.pay_date BETWEEN ? AND ? AND w.gross_salary > 0 AND w.del_flag = 0 GROUP BY COALESCE(d.dept_name, 'No department') ORDER BY SUM(w.net_wages) DESC`,
       `${ym}-01`,
       monthEnd(`${ym}-01`),
     )
-    const sum = (field: 'gross' | 'net') => by_dept.reduce((all, row) => all + row[field], 0)
+    const by_dept = found.map(row => ({ ...row, gross: roundMoney(row.gross), net: roundMoney(row.net) }))
+    const sum = (field: 'gross' | 'net') => sumOf(by_dept.map(row => row[field]))
     return { by_dept, totals: { gross: sum('gross'), net: sum('net') } }
   },
 
