@@ -324,7 +324,10 @@ export const hr = {
     ...answer,
     send: ({ emp_id, profile }) => ({ emp_id, profile: profileSent(profile) }),
   }),
-  harloDocList: read<(EmployeeDocument & { emp_name: string })[], { mine?: 1; emp_id?: number | string; expiring_days?: string }>('harloDocList_desk', list),
+  harloDocList: read<(EmployeeDocument & { emp_id: number; emp_name: string })[], { mine?: 1; emp_id?: number | string; expiring_days?: string }>(
+    'harloDocList_desk',
+    list,
+  ),
   harloDocUpload: write<Accepted, DocumentToSave>('harloDocUpload_desk', {
     ...answer,
     patience: 120_000,
@@ -415,7 +418,7 @@ export const hr = {
   harloEmpAdvances: read<(EmployeeAdvance & { id: number; emp_name: string })[], { emp_id?: number }>('harloEmpAdvances_desk', list),
 
   harloLetterList: read<Issued[], { mine?: 1 }>('harloLetterList_desk', list),
-  harloLetterGet: read<Letter | null, { id: number }>('harloLetterGet_desk', { done: both, otherwise: null }),
+  harloLetterGet: read<(Letter & Issued) | null, { id: number }>('harloLetterGet_desk', { done: both, otherwise: null }),
   harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { done: both, otherwise: null }),
   harloLetterIssue: write<LetterMade, LetterFor & { subject: string; body: string }, { data: { id: number; letter_no: string } }>('harloLetterIssue_desk', {
     done: both,

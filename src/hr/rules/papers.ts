@@ -106,7 +106,7 @@ export interface Letter {
   subject: string
   /** The letter's markup, as it was issued. */
   body: string
-  org: Company
+  org: Required<Company>
 }
 /** Returns the page of an issued letter. `body`: the letter's markup, cleaned by `richText`. */
 export const letterPage = ({ org, letter_no, letter_date, subject }: Letter, body: Markup) =>
