@@ -55,7 +55,12 @@ function speak(text: string, rate: number, voice: SpeechSynthesisVoice | undefin
   const ended = () => latest === reply && (audibleUntil = performance.now() + afterMs)
   reply.addEventListener('end', ended)
   reply.addEventListener('error', ended)
-  speechSynthesis.speak(reply)
+  try {
+    speechSynthesis.speak(reply)
+  } catch (error) {
+    console.warn('Speech', error) // the bar shows what was to be said
+    ended()
+  }
 }
 
 const chatRate = 1.05
