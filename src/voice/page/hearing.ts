@@ -19,10 +19,13 @@ async function microphone(end: AbortSignal) {
   const { granted } = await ask('voiceMicAccess')
   if (!granted) throw new NotHearing('Microphone blocked', 'blocked')
   const audio = { channelCount: 1, echoCancellation: true, noiseSuppression: true, autoGainControl: true }
-  const stream = await navigator.mediaDevices.getUserMedia({ audio }).catch((error: Error) => {
-    const isBlocked = ['NotAllowedError', 'SecurityError'].includes(error.name)
+  let stream: MediaStream
+  try {
+    stream = await navigator.mediaDevices.getUserMedia({ audio })
+  } catch (error) {
+    const isBlocked = ['NotAllowedError', 'SecurityError'].includes((error as Error).name)
     throw isBlocked ? new NotHearing('Microphone not available', 'blocked') : new NotHearing(noMicrophone)
-  })
+  }
   const close = () => {
     for (const track of stream.getTracks()) track.stop()
   }
