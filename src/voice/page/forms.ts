@@ -207,6 +207,8 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
   fail(isOn ? 'Already on the last step — say save' : 'Already on the first step')
 }
 
+/** So long may an action go on once its message is closed. */
+const answerMs = 500
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
@@ -219,6 +221,8 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
     bar.log('Not saved yet — say that box again, then "save"', 'err') // "tax 27, save" would save the tax that was there before
     return halt
   }
+  await later.actionEnds(answerMs) // "save" again, said over what the page has told of the first try: that one ends only now
+  if (formOnTop()?.id !== form.id) return // it was saved after all
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()
   async function told({ saved }: Awaited<typeof saving>) {

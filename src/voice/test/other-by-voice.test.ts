@@ -8,6 +8,9 @@ test('Customers and products are entered by voice, box by box, and saved when th
   // "Name Priya" would rename the customer of all walk-in bills.
   expect(await say('edit customer')).toEqual([expect.stringContaining('All bills without a named customer share this one')])
   await say('okay')
+  await say('new customer')
+  for (const order of ['save', 'save it']) expect(await say(order)).toEqual(['⚠ Required — Customer name is required'])
+  await say('ok')
   expect(await say('new customer suresh stores 9845012345')).toEqual(['✔ New customer form — filled name, phone. Check it and say "save"'])
   expect(await say('city mysuru, gst number 27 abcde 1234 f 1 z 5')).toEqual(['✔ City: Mysuru', '✔ GSTIN: 27ABCDE1234F1Z5'])
   expect(await say('tax 3')).toEqual([expect.stringContaining('not found in the list')])
