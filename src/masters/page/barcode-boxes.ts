@@ -6,6 +6,7 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import type { FormBox } from '../../toolkit/rules/record-fields.ts'
 import type { BarcodeType } from '../operations.ts'
 import type { LabelBatch } from '../rules/label.ts'
 import type { BatchBoxes } from '../rules/product-record.ts'
@@ -136,6 +137,11 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       focusFlow(`#${prefix}barcodePart`, [{ at: '[value=auto], [value=manual]', Enter: chooseByEnter }])
       the(`#${prefix}regenerate`).addEventListener('click', previewCode)
       if (prints) the(`#${prefix}printLabel`).addEventListener('click', printLabels)
+      box('barcode').addEventListener('input', () => {
+        if (chosen() === 'manual') return
+        mode('modeManual').checked = true // it was filled by other code, such as voice entry
+        follow()
+      })
       box('barcode').form!.addEventListener('input', showLabel)
     },
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
@@ -147,6 +153,11 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       box('barcode').value = code ?? ''
       follow()
     },
+    /** The barcode's box, for code that fills the form, while the user could fill it only after choosing to type it. */
+    boxes: (): FormBox[] =>
+      the(`#${prefix}barcodePart`).hidden || mode('modeManual').disabled || chosen() === 'manual'
+        ? []
+        : [{ id: box('barcode').id, label: 'Barcode', kind: 'text', choices: [] }],
     /** Draws the label afresh. Call this when you have filled boxes that the label shows; it follows what the user types by itself. */
     showLabel,
     /** Locks the choice of how the barcode is given, or opens it. The barcode's own box is locked with the others. */

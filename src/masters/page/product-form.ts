@@ -251,7 +251,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   return {
     markup: formMarkup(form, facts, prefix, { batch: batchBoxes, stock, loose, more }),
     focus,
-    boxes: form.boxes,
+    boxes: () => [...form.boxes(), ...batchBoxes.boxes()],
     /** Opens the step that holds a box. */
     reveal: (box: HTMLElement) => steps?.revealField(box),
     /** The rate of the chosen tax. */
