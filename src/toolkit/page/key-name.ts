@@ -16,7 +16,7 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
 /** Returns the fields of the keyboard event for a key such as "Alt+G". */
 export function eventOf(name: string) {
   const [key = '', ...held] = name.split('+').reverse()
-  const code = /^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key === ' ' ? 'Space' : key
+  const code = /^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key.length === 1 ? 'Space' : key
   const modifiers = { ctrlKey: held.includes('Ctrl'), altKey: held.includes('Alt'), shiftKey: held.includes('Shift') }
   return { key: key.length === 1 ? key.toLowerCase() : key, code, ...modifiers, bubbles: true, cancelable: true, composed: true }
 }
