@@ -1,6 +1,6 @@
 // What voice billing asks of the host.
 import { type Accepted, local, refused } from '../toolkit/rules/operations.ts'
-import type { VoiceCommand } from './rules/command.ts'
+import type { VoiceCommand, WholeCommand } from './rules/command.ts'
 
 /** A customer or a product that may be meant. */
 export interface Named {
@@ -26,12 +26,12 @@ export interface ParseContext {
 
 /** A sentence that the page doesn't understand by itself. */
 export interface ParseAsked {
-  text: string
-  context?: Partial<ParseContext>
-  catalog?: { customers?: Named[]; products?: Named[] }
+  text?: string
+  context?: { [Key in keyof ParseContext]?: ParseContext[Key] | null } | null
+  catalog?: { customers?: Named[] | null; products?: Named[] | null } | null
 }
 /** `message` is what the user reads. */
-export type ParseAnswer = { success: true; commands: VoiceCommand[] } | { success: false; message: string }
+export type ParseAnswer<Command = VoiceCommand> = { success: true; commands: Command[] } | { success: false; message: string }
 
 /** A recorded sentence. */
 export interface Recorded {
@@ -92,7 +92,7 @@ export const voice = {
   voiceRtAudio: local<null, { bytes: Uint8Array }>('read', null),
   rtStop: local<Accepted>('read', refused),
   voiceTranscribe: local<Heard, Recorded>('read', refused as (message: string) => Heard),
-  voiceParse: local<ParseAnswer, ParseAsked>('read', refused as (message: string) => ParseAnswer),
+  voiceParse: local<ParseAnswer<WholeCommand>, ParseAsked>('read', refused as (message: string) => ParseAnswer<WholeCommand>),
   voiceUsageAdd: local<Accepted, VoiceUse>('aside', refused),
   voiceOfflineStatus: local<OfflineStatus>('read', { success: true, supported: false, ready: false, downloading: false, done: 0, total: 0, lang: 'en' }),
   voiceOfflineDownload: local<Accepted>('read', refused),

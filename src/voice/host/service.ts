@@ -3,7 +3,7 @@ import { type AiFailure, askAi, asRecord, hasAi, modelFor, modelParams } from '.
 import type { Page } from '../../shell/windows.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Heard, ParseAnswer, ParseAsked, Recorded } from '../operations.ts'
-import { commandsIn, resultSchema } from '../rules/command.ts'
+import { commandsIn, resultSchema, type WholeCommand } from '../rules/command.ts'
 import { catalogueText, instructions, sentenceText } from '../rules/instructions.ts'
 import type { Meter } from './usage.ts'
 
@@ -57,7 +57,7 @@ export const voiceService = (meter: Meter) => ({
     return { success: true, text }
   },
 
-  async voiceParse({ text, context, catalog }: ParseAsked, from: Page): Promise<ParseAnswer> {
+  async voiceParse({ text = '', context, catalog }: ParseAsked, from: Page): Promise<ParseAnswer<WholeCommand>> {
     if (!hasAi()) return failed('voiceParse', { failed: 'no key' })
     if (!text?.trim()) return { success: true, commands: [] }
     const model = modelFor('orders')

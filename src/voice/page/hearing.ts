@@ -1,5 +1,6 @@
 // The ear of voice billing: the microphone, and what hears with it. Live, as long as there is a line; else sentence by sentence.
 import { ask } from '../../toolkit/page/ask.ts'
+import { onlySaid } from '../rules/command.ts'
 import { type Ear, type FromEar, type HearingMode, NotHearing } from './ear.ts'
 import { hearLive } from './live.ts'
 import { offline } from './offline.ts'
@@ -78,7 +79,10 @@ export const ear: Ear = {
   },
   pause: () => listen(false),
   resume: () => listen(true),
-  parse: asked => ask('voiceParse', asked).catch(() => ({ success: false, message: unreached })),
+  async parse(asked) {
+    const answer = await ask('voiceParse', asked).catch(() => ({ success: false as const, message: unreached }))
+    return answer.success ? { success: true, commands: answer.commands.map(onlySaid) } : answer
+  },
   report: used => void ask('voiceUsageAdd', used).catch(() => {}),
   openSettings: () => void ask('voiceOpenMicSettings').catch(() => {}),
 }

@@ -100,6 +100,18 @@ export interface VoiceCommand extends Said {
   change?: 'more' | 'less'
 }
 
+/** A command as the host answers it, with every field. Null: that wasn't said. */
+export type WholeCommand = { [Key in Exclude<(typeof argKeys)[number], 'all_rows'>]: Said[Key] | null } & {
+  action: Action
+  name: string | null
+  candidate_ids: string[]
+  confident: boolean
+  all_rows: boolean
+}
+/** Returns a command of the host without the fields that weren't said. */
+export const onlySaid = (command: WholeCommand) =>
+  Object.fromEntries(Object.entries(command).filter(([, value]) => value !== null)) as unknown as VoiceCommand
+
 // ---- the short form
 
 const fixed = (properties: Record<string, object>) => ({
@@ -145,21 +157,27 @@ interface Short {
   args?: unknown
 }
 
-function expand({ action, name, candidate_ids, confident, args }: Short): VoiceCommand {
-  const command: Record<string, unknown> = { action, candidate_ids: listIn(candidate_ids).map(String), confident: confident === true }
-  if (typeof name === 'string' && name.trim()) command.name = name.trim()
+function expand({ action, name, candidate_ids, confident, args }: Short): WholeCommand {
+  const command: Record<string, unknown> = {
+    action,
+    name: (typeof name === 'string' && name.trim()) || null,
+    candidate_ids: listIn(candidate_ids).map(String),
+    confident: confident === true,
+    ...Object.fromEntries(argKeys.map(key => [key, null])),
+    all_rows: false,
+  }
   for (const pair of listIn(args)) {
     const { k, v } = Object(pair) as { k?: unknown; v?: unknown }
     const said = String(v ?? '').trim()
     if (said === '' || said.toLowerCase() === 'null') continue
     const value = read(k, said)
-    if (k === 'payment_mode' || (value !== undefined && !Number.isNaN(value))) command[k as string] = value
+    if (k === 'payment_mode' || (value !== undefined && !Number.isNaN(value))) command[k as string] = value ?? null
   }
-  return command as unknown as VoiceCommand
+  return command as unknown as WholeCommand
 }
 
 /** Returns the commands in the AI service's answer. Entries without a known action are left out. */
-export const commandsIn = (answer: unknown): VoiceCommand[] =>
+export const commandsIn = (answer: unknown): WholeCommand[] =>
   listIn((Object(answer) as { commands?: unknown }).commands)
     .filter((command): command is Short => isOneOf(actions, (Object(command) as Partial<Short>).action))
     .map(expand)

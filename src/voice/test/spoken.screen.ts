@@ -24,7 +24,7 @@ offerVoice(async () => ({
   resume() {},
   async parse(question) {
     asked.push(question)
-    return { success: true, commands: answers[question.text] ?? [] }
+    return { success: true, commands: answers[question.text!] ?? [] }
   },
   report: used => void reports.push(used),
   openSettings() {},
