@@ -257,7 +257,8 @@ export function setBillDiscount({ discount_amount, amount = discount_amount, dis
   const off = percent === undefined ? (discount_amount ?? amount) : roundMoney((desk().bill.totals().subtotal * percent) / 100)
   if (off === undefined) return fail('Say the discount, e.g. bill discount 50')
   // At the counter by touch one that was typed in percent gives way.
-  enterValue(mode.isOn ? the<HTMLInputElement>('#posDiscount') : box, String(off))
+  if (mode.isOn) enterValue(the<HTMLInputElement>('#posDiscount'), String(off))
+  enterValue(box, String(off))
   ok(`Bill discount ₹${figure(off)}${percent === undefined ? '' : ` (${figure(percent)}%)`}`)
 }
 
@@ -269,7 +270,8 @@ export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   const called = name && titleCase(name)
   if (!number && !called) return fail('Say the phone number or name')
   for (const [box, text] of Object.entries({ Phone: number, Name: called })) {
-    if (text) enterValue(the<HTMLInputElement>(`#walkin${box}`), text, { __userPick: true, __filled: true })
+    if (!text) continue
+    for (const own of document.querySelectorAll<HTMLInputElement>(`#walkin${box}, #posWalkin${box}`)) enterValue(own, text, { __userPick: true, __filled: true })
   }
   ok(`Walk-in ${[number && `phone ${number}`, called && `name ${called}`].filter(Boolean).join(', ')}`)
 }

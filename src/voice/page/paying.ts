@@ -2,7 +2,7 @@
 // noted go on when the user has answered.
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { pressKey } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -107,6 +107,15 @@ function pickBank(name: string) {
   bar.log(`Bank: ${best.name}`)
 }
 
+/** Puts amounts into the payment's boxes by `fill`, and lets add-ons hear of them. */
+function filled(fill: () => void) {
+  fill()
+  for (const id of ['cashInput', 'bankInput1', 'creditInput']) {
+    const box = the<HTMLInputElement>(`#${id}`)
+    enterValue(box, box.value, { isWhole: true }) // the pop-up itself has worked them out already
+  }
+}
+
 function refused(why: string) {
   fail(why)
   return false
@@ -128,12 +137,12 @@ function applyPayment({ payment_mode: mode, amount, bank_name, target }: VoiceCo
   const isWhole = Object.keys(now.split).length === 0 || !split[mode]
   if (target === 'whole' || (amount === undefined && target === undefined && isWhole)) {
     now.split = {}
-    payment.payAllBy(mode)
+    filled(() => payment.payAllBy(mode))
     ok(`${titleCase(mode)} ₹${figure(payment.typed()[mode])}`)
     return true
   }
   now.split = split
-  payment.fill(now.split)
+  filled(() => payment.fill(now.split))
   const parts = Object.entries(payment.typed()).filter(([, amount]) => amount > 0)
   ok(parts.map(([way, amount]) => `${way} ₹${figure(amount)}`).join(' + ') || 'Payment set')
   return true
@@ -196,7 +205,7 @@ function asksForChange(now: Desk, kind: SaveKind) {
   }
   return questions.confirm(`Give ₹${figure(change)} back and save? ${why}.`, () => {
     now.split = { cash: roundMoney(cash - change), bank }
-    payment.fill(now.split)
+    filled(() => payment.fill(now.split))
     return finish(kind)
   })
 }

@@ -82,7 +82,13 @@ test('What the buyer is told changes nothing, a large number is asked about, and
   expect(await say('gram')).toEqual(['✔ Toor Dal 1 kg × 0.50 added'])
   await say('undo')
   await say('half cash half UPI, generate invoice')
+  const heard = await till.page.evaluateHandle(() => {
+    const boxes: string[] = []
+    document.querySelector('#accountingModal')!.addEventListener('input', ({ target }) => void boxes.push((target as HTMLElement).id))
+    return boxes
+  })
   await say('yes')
+  expect(await heard.jsonValue()).toContain('cashInput') // as add-ons hear of it
   expect([await till.text('#cashInput'), await till.text('#bankInput1'), Number(await till.text('#creditInput'))]).toEqual(['225.50', '225.50', 0])
   expect(await till.page.$$eval('#accountingModal .pay-way :checked', ticks => ticks.map(({ id }) => id))).toEqual(['cashCheck', 'bankCheck'])
   expect((await say('cash 500 rest UPI')).at(-1)).toBe('✔ cash ₹500') // of 451
