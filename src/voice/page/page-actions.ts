@@ -107,7 +107,7 @@ interface PageAction {
   /** What is told when it is done. */
   says: string
   /** The button of a document that is made of the bill, which is asked first; and what is told where the page has none. */
-  makes?: [button: string, missing: string]
+  makes?: [button: string, missing: () => string]
   key?: string
   button?: string
   /** Returns false where it can't be done. */
@@ -126,8 +126,8 @@ const estimate = (wanted?: boolean): PageAction => ({
   },
 })
 const actions: Record<string, PageAction> = {
-  proforma: { says: '', makes: ['addQuataion', 'Proforma invoice is not available on this bill'] },
-  challan: { says: '', makes: ['addGenDc', 'Delivery challan is not available on this bill'] },
+  proforma: { says: '', makes: ['addQuataion', () => 'Proforma invoice is not available on this bill'] },
+  challan: { says: '', makes: ['addGenDc', () => 'Delivery challan is not available on this bill'] },
   e_invoice: { says: '', makes: ['generateEinvoiceBtn', noEinvoice] },
   e_way: { says: '', makes: ['generateEwayBtn', noEway] },
   add_irn: { says: 'Add IRN', button: 'addIrnBtn' },
@@ -166,7 +166,7 @@ function make([button, missing]: NonNullable<PageAction['makes']>, rest: VoiceCo
   if (bill.now.lines.length === 0) return fail('Add some items first')
   if (!bill.now.party) return fail('Select a customer first')
   if (payment.onShow()) return fail('Payment popup is open — finish or close it first')
-  return makePaper(button, missing, rest, doRest)
+  return makePaper(button, missing(), rest, doRest)
 }
 
 /** Runs an action of the page, such as "duplicate" or "home". Before a document is made, asks the user and returns `halt`; a yes then runs `doRest(rest)`. */
@@ -174,7 +174,7 @@ export async function actOnPage({ target = '' }: VoiceCommand, rest: VoiceComman
   const action = Object.hasOwn(actions, target.toLowerCase()) ? actions[target.toLowerCase()] : undefined
   if (!action) return fail(`Don't know how to ${target ? `"${target}"` : 'do that'} yet`)
   const { says, makes, key, button, act } = action
-  if (makes) return actionOf(makes[0]) ? make(makes, rest, doRest) : fail(makes[1])
+  if (makes) return actionOf(makes[0]) ? make(makes, rest, doRest) : fail(makes[1]())
   readNext()
   if ((key && !press(key)) || (button && !pushed(button))) return fail(`${says} is not available here`)
   if ((await act?.()) === false) return fail(`${says} is not available here`)
@@ -271,7 +271,8 @@ export function setWalkInBoxes({ phone, name }: VoiceCommand) {
   if (!number && !called) return fail('Say the phone number or name')
   for (const [box, text] of Object.entries({ Phone: number, Name: called })) {
     if (!text) continue
-    for (const own of document.querySelectorAll<HTMLInputElement>(`#walkin${box}, #posWalkin${box}`)) enterValue(own, text, { __userPick: true, __filled: true })
+    for (const own of document.querySelectorAll<HTMLInputElement>(`#walkin${box}, #posWalkin${box}`))
+      enterValue(own, text, { __userPick: true, __filled: true })
   }
   ok(`Walk-in ${[number && `phone ${number}`, called && `name ${called}`].filter(Boolean).join(', ')}`)
 }

@@ -241,9 +241,12 @@ async function finish(kind: SaveKind): Promise<unknown> {
 }
 
 /** Returns why the bill can't have such a document. */
-const notOffered = (name: string) => (lacks('taxPortals') ? `${name}s are made in a cloud, and this company has none` : `${name} is not enabled in Settings`)
-export const noEway = notOffered('E-Way Bill')
-export const noEinvoice = notOffered('E-Invoice')
+function notOffered(name: string, setting: 'e_way_bill_enabled' | 'e_invoice_enabled') {
+  if (lacks('taxPortals')) return `${name}s are made in a cloud, and this company has none`
+  return `${name} is not ${desk().settings[setting] ? 'available on this bill' : 'enabled in Settings'}` // an estimate has no e-invoice
+}
+export const noEway = () => notOffered('E-Way Bill', 'e_way_bill_enabled')
+export const noEinvoice = () => notOffered('E-Invoice', 'e_invoice_enabled')
 
 /**
  * Saves the bill in the open payment popup, and prints or shares it if that was said. Without the popup, saves the open form. With neither, asks whether to
@@ -253,7 +256,7 @@ export const noEinvoice = notOffered('E-Invoice')
 export async function saveBill({ action }: VoiceCommand, rest: VoiceCommand[], doRest: DoRest) {
   const { bill, payment } = desk()
   const kind = kinds[action] ?? 'save'
-  if (kind === 'eway' && !actionOf('generateEwayBtn')) return fail(noEway)
+  if (kind === 'eway' && !actionOf('generateEwayBtn')) return fail(noEway())
   if (payment.onShow()) {
     await finish(kind)
     return halt

@@ -109,8 +109,7 @@ export type WholeCommand = { [Key in Exclude<(typeof argKeys)[number], 'all_rows
   all_rows: boolean
 }
 /** Returns a command of the host without the fields that weren't said. */
-export const onlySaid = (command: WholeCommand) =>
-  Object.fromEntries(Object.entries(command).filter(([, value]) => value !== null)) as unknown as VoiceCommand
+export const onlySaid = (command: WholeCommand) => Object.fromEntries(Object.entries(command).filter(([, value]) => value !== null)) as unknown as VoiceCommand
 
 // ---- the short form
 

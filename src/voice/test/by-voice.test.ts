@@ -230,8 +230,12 @@ test('The vehicle’s pop-up, which opens after a save with an e-way bill, is cl
   const till = await openByVoice()
   const { page, say } = till
   await till.setting('e_way_bill_enabled', '1')
+  await till.setting('e_invoice_enabled', '1')
   await page.reload()
   await till.start()
+  await say('estimate on')
+  expect(await say('e-invoice')).toEqual(['⚠ E-Invoice is not available on this bill'])
+  await say('estimate off')
   await say('customer kaveri, toor dal 2, bank, save with e-way bill')
   await say('yes')
   await page.waitForSelector('#vehicleModal.show')
