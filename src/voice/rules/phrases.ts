@@ -1,5 +1,5 @@
 // Recognises short answers in the languages that a counter hears, and phrases that order nothing.
-import { isLatin, translit } from './script.ts'
+import { isLatin, translit, withoutJoiners } from './script.ts'
 
 const listed = (text: string) => new Set(text.split(',').map(word => word.trim()))
 
@@ -24,7 +24,7 @@ const numberWords = [
 
 /** Returns a text in small letters, without punctuation. */
 export const bare = (said: string) =>
-  said
+  withoutJoiners(said)
     .toLowerCase()
     .replace(/[.,!?।॥"'“”]/g, ' ')
     .replace(/\s+/g, ' ')

@@ -3,6 +3,8 @@
 const [devanagari, bengali, gurmukhi, gujarati, tamil, telugu, kannada, malayalam] = [0x900, 0x980, 0xa00, 0xa80, 0xb80, 0xc00, 0xc80, 0xd00]
 const blockOf = (code: number) => code & ~0x7f
 const [nukta, virama] = [0x3c, 0x4d]
+/** Signs without a sound. They only join the letters beside them or keep them apart. */
+const joiners = /[\u200c\u200d]/g
 const chillus: Record<number, string> = { 122: 'n', 123: 'n', 124: 'r', 125: 'l', 126: 'l', 127: 'k' }
 
 /** Letters by their place in a block. */
@@ -39,7 +41,7 @@ function write(text: string, { reads, vowels, consonants, signs, nasal, breath, 
       const sign = blockOf(next) === block ? next & 0x7f : 0
       written += consonant
       if (signs[sign]) written += signs[sign]
-      else if (sign === virama) written += block === malayalam && blockOf(text.charCodeAt(at + 2)) !== malayalam ? 'u' : ''
+      else if (sign === virama) written += block === malayalam && blockOf(text.charCodeAt(at + 2)) !== malayalam && text[at + 2] !== '\u200d' ? 'u' : ''
       else {
         written += northern.includes(block) && !reads(next) ? '' : 'a'
         continue
@@ -73,6 +75,7 @@ const asWritten: Facts = {
     74: 'o',
     75: 'o',
     76: 'au',
+    87: 'au',
   },
   nasal: () => 'n',
   breath: 'h',
@@ -93,7 +96,9 @@ const asHeard: Facts = {
 /** True when a text has no letter of an Indian script. */
 export const isLatin = (text: string) => ![...text].some(letter => isIndian(letter.codePointAt(0)!))
 
+/** Removes the signs without a sound, which speech recognition writes in some words and leaves out in others. */
+export const withoutJoiners = (text: string) => text.replace(joiners, '')
 /** Writes a text in small Latin letters, its Indian scripts spelled as shops write names. */
-export const translit = (text: string) => write(text, asWritten).toLowerCase()
+export const translit = (text: string) => withoutJoiners(write(text.normalize(), asWritten)).toLowerCase()
 /** Writes Hindi, Tamil, Telugu and Kannada script in Latin letters, spelled as an English speech model spells what it hears: with double vowels. */
 export const romanize = (text: string) => write(text, asHeard)

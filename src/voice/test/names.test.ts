@@ -48,6 +48,8 @@ test('Numbers are read as they are said, and Indian scripts in Latin letters', (
   ]
   expect(said.map(wordsToDigits)).toEqual(['25 plates', '1.5 kg', '32.5', '0.5 plate', '2 plates', '250', '1200', '1234567', '25 stones'])
   expect(translit('ನಮಸ್ಕಾರ ಹೇಗಿದ್ದೀರಾ ಧನ್ಯವಾದಗಳು टाटा नमक १० രണ്ട്')).toBe('namaskara hegiddira dhanyavadagalu tata namak 10 rantu')
+  // One letter in two codes, signs that only part or join letters, and two ways to write "powder".
+  expect(translit('पको\u095cा ಸಾಲ್ಟ್\u200c പൗഡര്\u200d പൌഡർ')).toBe('pakoda salt paudar paudar')
 })
 
 const shelfOf = (...names: string[]) =>
