@@ -45,10 +45,10 @@ export type Heard = { success: true; text: string } | { success: false; message:
 /** How the service cuts speech into sentences. What is missing is left to the service. */
 export interface LiveAsked {
   prompt: string
-  /** So much silence ends a sentence. */
-  silenceMs?: number
-  /** From 0.1 to 0.9: how surely it must be speech. */
-  threshold?: number
+  /** So much silence ends a sentence. What is no number counts as missing. */
+  silenceMs?: unknown
+  /** From 0.1 to 0.9: how surely it must be speech. What is no number counts as missing. */
+  threshold?: unknown
   /** Whether the microphone is close to the speaker. */
   noise?: 'near_field' | 'far_field'
 }
