@@ -54,7 +54,8 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
       const status = await desktop.accessTo('microphone')
       return { granted: status !== 'denied', ...(status && { status }) }
     },
-    voiceOpenMicSettings: async () => ({ success: await desktop.settingsOf('microphone') }),
+    voiceOpenMicSettings: async () =>
+      (await desktop.settingsOf('microphone')) ? { success: true } : { success: false, message: 'Could not open the microphone settings' },
   }
   return {
     work,
