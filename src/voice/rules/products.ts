@@ -116,7 +116,7 @@ async function meantBy(phrase: readonly Word[], known: Known): Promise<Meant | u
   const [fit] = fits
   if (!fit || fits.every(fit => surenessOf(fit) === undefined)) return
   const { item, name, written, amount, isOdd, isWhole, isNamedSo, numbers, words } = fit
-  if (isShort(fit) && !(amount && isSpelledSo(fit))) return
+  if (isShort(fit) && !((amount || fits.length > 1) && isSpelledSo(fit))) return
   // Who says butter means no batter.
   const isOther = words.some(word => !written.split(' ').includes(word) && known.isWord?.(word))
   const isOne = fits.length === 1 && surenessOf(fit) === 'sure' && !isShort(fit) && !isOther

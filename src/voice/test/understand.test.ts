@@ -60,6 +60,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['head and shoulders 2', [add('head shoulders', 2)]],
     ['clinic plus shampoo 2', [add('clinic plus shampoo', 2)]],
     ['toor dal and tata salt', [add('toor dal'), add('tata salt')]],
+    ['dal', [add('dal')]], // there are two: the user chooses
     ['maggi noodles 2', [add('maggi noodles', 2)]],
     ['tata salt, two packets, at rs. 28', [add('tata salt', 2, { target: 'packets', price: 28 })]],
     ['toor dal one and a half kg', [add('toor dal', 1.5, { target: 'kg' })]],
@@ -245,7 +246,7 @@ test('An open question takes short answers in any language, numbers, and the nam
   const cases: [string, Partial<Known>, object | undefined][] = [
     ['Haan.', confirm, does('yes')],
     ['nahi', confirm, does('no')],
-    ['ಹೌದು', confirm, does('yes')],
+    ['ಹೌದು\u200c', confirm, does('yes')],
     ['option 2', choice, does('choose', { choice: 2 })],
     ['second', choice, does('choose', { choice: 2 })],
     ['ரெண்டு', choice, does('choose', { choice: 2 })],
