@@ -4,7 +4,8 @@ import type { Action, VoiceCommand } from './command.ts'
 import { inLatin, isNamed, type Known } from './known.ts'
 import { score } from './names.ts'
 
-const ofWholeBill = /\b(?:bill|total|overall|invoice|poora|pura|ellakku|motha)\b/i
+/** Also as other scripts have them: बिल, ಮೊತ್ತ. */
+const ofWholeBill = /\b(?:bill?|total|overall|invoice|poora|pura|ellakku|motha|motta)\b/i
 const saves: Action[] = ['print_bill', 'share_bill', 'save_eway']
 
 /** The fields that a change of a line gives to a product that is being added. */

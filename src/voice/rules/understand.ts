@@ -85,7 +85,7 @@ export async function understand(said: string, known: Asked): Promise<Understood
 export async function looksLikeBilling(said: string, known: Known) {
   const text = inLatin(said)
   if (isYes(bare(said)) || isNo(bare(said)) || isTalk(said)) return false // to somebody else
-  if (/\d/.test(text) || /\b(?:price|rate|qty|quantity|discount|customer|cash|upi|credit|bill|invoice|save|print|remove|add|total)\b/i.test(text)) return true
+  if (/\d/.test(text) || /\b(?:price|rate|qty|quantity|discount|customer|cash|upi|credit|bill?|invoice|save|print|remove|add|total)\b/i.test(text)) return true
   if (text.trim().split(/\s+/).length > 6) return false
   const { item, choices } = await known.product(text)
   return Boolean(item) || choices.length > 0
