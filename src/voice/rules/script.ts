@@ -3,6 +3,8 @@
 const [devanagari, bengali, gurmukhi, gujarati, tamil, telugu, kannada, malayalam] = [0x900, 0x980, 0xa00, 0xa80, 0xb80, 0xc00, 0xc80, 0xd00]
 const blockOf = (code: number) => code & ~0x7f
 const [nukta, virama] = [0x3c, 0x4d]
+/** The full stops of Hindi lie among its letters. */
+const isStop = (code: number) => code === 0x964 || code === 0x965
 /** Signs without a sound. They only join the letters beside them or keep them apart. */
 const joiners = /[\u200c\u200d]/g
 const chillus: Record<number, string> = { 122: 'n', 123: 'n', 124: 'r', 125: 'l', 126: 'l', 127: 'k' }
@@ -43,7 +45,7 @@ function write(text: string, { reads, vowels, consonants, signs, nasal, breath, 
       if (signs[sign]) written += signs[sign]
       else if (sign === virama) written += block === malayalam && blockOf(text.charCodeAt(at + 2)) !== malayalam && text[at + 2] !== '\u200d' ? 'u' : ''
       else {
-        written += northern.includes(block) && !reads(next) ? '' : 'a'
+        written += northern.includes(block) && (!reads(next) || isStop(next)) ? '' : 'a'
         continue
       }
       at++

@@ -304,7 +304,7 @@ const measures: Record<string, string> = { keji: 'kg', kg: 'kg', kilo: 'kilo', g
 const parts: Record<string, number> = { ardha: 0.5, mukkalu: 0.75, kalu: 0.25, onduvare: 1.5, eraduvare: 2.5 }
 const partWeighed = new RegExp(`\\b(${Object.keys(parts).join('|')}) (?=(?:${Object.keys(measures).join('|')})\\b)`, 'g')
 const fillers = new Set(
-  'packet paket pyaket paiket pis piece chahiye chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
+  'packet paket pyaket paiket pis piece chahiye chahie chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
 
 /**
@@ -314,9 +314,9 @@ const fillers = new Set(
 export async function inIndian(said: string, known: Known): Promise<VoiceCommand[] | undefined> {
   if (isLatin(said)) return
   const sentence = plain(
-    translit(said)
+    translit(said.replace(/[।॥]/g, ','))
       .replace(/\bke\.ji\b\.?/g, 'keji')
-      .replace(/\b(?:de do|daa?l do|kar do|de dijiye|kodi saku)\b/g, ' '),
+      .replace(/\b(?:de do|daa?l do|kar do|de dijiy?e|kodi saku)\b/g, ' '),
   )
   if (!sentence || wordCount(sentence) > 16) return
   const { text, words: numbers } = inDigits(sentence.replace(partWeighed, (_all, part: string) => `${parts[part]} `))

@@ -32,7 +32,7 @@ const whole = (...phrases: string[]) => new RegExp(`^(?:${phrases.join('|')})$`)
 const phrases = {
   who: whole(
     `(?:(?:hey|hi|hello|ok|okay) )?(?:zevra )?(?:who are you|who r u|who is this|what(?: is| ?s) your name|your name|tell me about yourself|introduce yourself)`,
-    '(?:(?:tum|aap|ap) )?(?:kaun|kon) (?:ho|hai|hain)(?: (?:aap|tum))?(?: ji)?',
+    '(?:(?:tum|aap|ap) )?(?:kaun|kon) (?:ho|hai|hain)(?: (?:aa?p|tum))?(?: ji)?',
     '(?:aa?pa?ka|tumhara) naa?m kya(?: hai)?',
     '(?:neenu|ninu|neevu|nivu) yaa?ru',
     'yaa?ru (?:neenu|ninu|neevu|nivu)',
@@ -134,6 +134,7 @@ export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pic
     .toLowerCase()
     .replace(/[.,!?।"'“”’]/g, ' ')
     .replace(/\b(?:jevra|jevara)\b/g, 'zevra') // as other scripts have it
+    .replace(/ (?:sar|char)$/, ' sir')
     .replace(/\s+/g, ' ')
     .trim()
   if (!latin || latin.split(' ').length > 7) return

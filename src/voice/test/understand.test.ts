@@ -77,6 +77,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['ok please add parle-g twenty five pieces at ₹45 each', [add('parle g', 25, { target: 'pieces', price: 45 })]],
     ['टाटा नमक', [], {}],
     ['टाटा साल्ट दो किलो', [add('tata salt', 2, { target: 'kilo' })]],
+    ['टाटा साल्ट। डोलो 650 दो पैकेट दे दीजिए।', [add('tata salt'), add('dolo 650', 2)]],
 
     ['customer Ravi Kumar', [does('select_customer', { name: 'ravi kumar' })]],
     ['customer 98450 12345', [does('select_customer', { phone: '9845012345' })]],
@@ -284,5 +285,6 @@ test('A sentence saves once, and adds a product with all that was said of it, wh
     add('filter coffee', 2),
   ])
   expect(await heard('egg biryani 3, tata salt ka qty 2 kar do', add('egg biryani', 3), does('set_qty', { qty: 2, row: 1 }))).toHaveLength(2)
-  expect(await heard('bill pe 50 discount', does('set_discount', { discount_amount: 50 }))).toEqual([does('set_bill_discount', { discount_amount: 50 })])
+  for (const said of ['bill pe 50 discount', 'बिल पे 50 डिस्काउंट'])
+    expect(await heard(said, does('set_discount', { discount_amount: 50 }))).toEqual([does('set_bill_discount', { discount_amount: 50 })])
 })
