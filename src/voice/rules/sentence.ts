@@ -52,7 +52,7 @@ const rewrites: [RegExp, string][] = [
     ),
     '$1, ',
   ],
-  [/ (rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
+  [/ (?:the )?(rest|balance|remaining|baaki|baki|bakki)\b/g, ', $1'],
   [/(?<=^new (?:product|item) .+) and (?=(?:price|rate|mrp|gst|tax|hsn) )/g, ' '], // all of it is for the form
   [new RegExp(String.raw`(?<=(?:^|, ?)(?:${way} ${sum} )*)(${way} ${sum}) (?=${way}\b)|\b(${sum} ${way}) (?=${sum} ${way}\b)`, 'g'), '$1$2, '],
 ]

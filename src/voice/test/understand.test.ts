@@ -128,6 +128,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['UPI', [pay('bank')]],
     ['credit', [pay('credit')]],
     ['cash 500 rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
+    ['cash 500 and the rest UPI', [pay('cash', 500), { ...pay('bank'), target: 'rest' }]],
     ['cash, save bill', [pay('cash'), does('save_bill')]],
     ['received 500 cash', [pay('cash', 500)]],
     ['cash 500 UPI 300', [pay('cash', 500), pay('bank', 300)]],
