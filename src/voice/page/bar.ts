@@ -69,7 +69,7 @@ function makeMovable(element: HTMLElement) {
       if (isMoved) place.write({ left: Math.round(left), top: Math.round(top) })
     }
     addEventListener('pointermove', move, { signal: ended.signal, capture: true })
-    addEventListener('pointerup', end, { signal: ended.signal, capture: true })
+    for (const type of ['pointerup', 'pointercancel']) addEventListener(type, end, { signal: ended.signal, capture: true })
   })
   head.addEventListener('dblclick', event => {
     if (!isOnHead(event)) return

@@ -222,6 +222,15 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   await page.hover('#vbPauseBtn')
   await drawn()
   expect(await pauseTop()).toBe(top) // or the button would slip away from the pointer
+
+  await page.bringToFront()
+  const placeNow = () => page.$eval('#vbStatus', status => status.getBoundingClientRect().toJSON() as DOMRect)
+  const { x, y } = await placeNow()
+  const finger = await page.touchscreen.touchStart(x + 5, y + 5)
+  for (const by of [20, 40, 60]) await finger.move(x + 5 + by, y + 5 - by)
+  await finger.end()
+  await page.mouse.move(700, 400) // the bar is let go
+  expect(await placeNow()).toMatchObject({ x: x + 60, y: y - 60 })
   await say('help')
   await expect.poll(() => page.$eval('#vbBar', bar => bar.getBoundingClientRect().bottom - innerHeight)).toBeLessThanOrEqual(0)
 })
