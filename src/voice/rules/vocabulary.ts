@@ -8,7 +8,7 @@ interface Shop {
   products: readonly Pick<Product, 'id' | 'prod_name'>[]
   customers: readonly Party[]
   /** How often each was used, by its id. */
-  uses: Partial<Record<'customer' | 'product', Record<string, number>>>
+  uses: Partial<Record<'customer' | 'product', Record<string, number> | null>>
 }
 
 const longest = 1500
@@ -19,7 +19,8 @@ const general = [
 ]
 
 /** The most used first; the others as they stand in the list. Of 100,000 only some were ever used. */
-function byUse<Item extends { id: string | number }>(items: readonly Item[], uses: Record<string, number> = {}) {
+function byUse<Item extends { id: string | number }>(items: readonly Item[], counts: Record<string, number> | null | undefined) {
+  const uses = counts ?? {}
   const used = items.filter(({ id }) => (uses[id] ?? 0) > 0).sort((a, b) => uses[b.id]! - uses[a.id]!)
   return function* () {
     yield* used
