@@ -14,6 +14,9 @@ export interface Paper {
   /** The file's type: `image/jpeg`, `application/pdf`. */
   type: string
   filename?: string
+  /** Add-ons send the file as a data URL, in one of these fields, and need no `bytes` and no `type`. With both, the PDF is read. */
+  pdf?: string
+  image?: string
 }
 /** `unseen`: the file isn't on this PC's disk, and its bytes must be sent. */
 export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string; unseen?: true }

@@ -18,24 +18,32 @@ const wordsFor = (failure: AiFailure) =>
 
 /**
  * Has the AI service read a paper, such as a bill or a menu. Returns what was read, or why it failed. `row`: the kind of paper. `find` must return the path of
- * the file on this PC. `find` is called only for a paper without `bytes`.
+ * the file on this PC. `find` is called only for a paper without content.
  */
 export async function scan<Found>(
   row: Scan<Found>,
-  { bytes: sent, type, filename }: Paper,
+  { bytes: sent, type: named, filename, pdf, image }: Paper,
   find = async (): Promise<string | undefined> => undefined,
 ): Promise<ScanAnswer<Found>> {
   const failed = (message: string) => ({ success: false as const, message })
   if (!hasAi()) return failed(notConfigured)
-  const isPdf = /^application\/pdf$/i.test(type)
-  if (!isPdf && !/^image\/(jpe?g|png|webp)$/i.test(type)) return failed(row.says.otherPicture)
-  const path = sent ? undefined : await find()
-  const length = sent?.length ?? (path && (await stat(path).catch(() => undefined))?.size)
-  if (typeof length !== 'number') return { ...failed(row.says.otherPdf), unseen: true }
-  const begins = `data:${type.toLowerCase()};base64,`
-  if (begins.length + Math.ceil(length / 3) * 4 > LARGEST[isPdf ? 'pdf' : 'picture']) return failed(isPdf ? row.says.largePdf : row.says.largePicture)
-  const bytes = sent ?? (await readFile(path!))
-  const url = begins + Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')
+  const given = pdf || image || undefined
+  const type = String(given ? /^data:([^;,]*);base64,/i.exec(given)?.[1] : named).toLowerCase()
+  const isPdf = given ? Boolean(pdf) : type === 'application/pdf'
+  if (!(isPdf ? /^application\/pdf$/ : /^image\/(jpe?g|png|webp)$/).test(type)) return failed(isPdf ? row.says.otherPdf : row.says.otherPicture)
+  const begins = `data:${type};base64,`
+  const isLarge = (characters: number) => begins.length + characters > LARGEST[isPdf ? 'pdf' : 'picture']
+  const tooLarge = failed(isPdf ? row.says.largePdf : row.says.largePicture)
+  let content = given?.slice(begins.length)
+  if (content === undefined) {
+    const path = sent ? undefined : await find()
+    const length = sent?.length ?? (path && (await stat(path).catch(() => undefined))?.size)
+    if (typeof length !== 'number') return { ...failed(row.says.otherPdf), unseen: true }
+    if (isLarge(Math.ceil(length / 3) * 4)) return tooLarge
+    const bytes = sent ?? (await readFile(path!))
+    content = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).toString('base64')
+  } else if (isLarge(content.length)) return tooLarge
+  const url = begins + content
   const file = isPdf
     ? { type: 'file', file: { filename: sentName(filename, row.file), file_data: url } }
     : { type: 'image_url', image_url: { url, detail: 'high' } }

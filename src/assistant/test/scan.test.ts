@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { scan } from '../host/scan.ts'
 import { assistantWork } from '../host/work.ts'
+import type { Paper } from '../operations.ts'
 import { billScan } from '../rules/scans.ts'
 
 const file = (type: string, begins: string, length = 100) => ({ type, bytes: Buffer.concat([Buffer.from(begins, 'hex'), Buffer.alloc(length)]) })
@@ -76,6 +77,25 @@ test('each failure has its own message, and a refused key is not quoted', async 
   vi.stubEnv('OPENAI_API_KEY', '')
   const off = 'AI is not configured — add OPENAI_API_KEY to the .env file next to main and restart the app.'
   expect([await says(), await says(file('image/gif', ''))]).toEqual([off, off])
+})
+
+test('add-ons send a bill as a data URL', async () => {
+  const service = await connected()
+  const [photo, capitals] = ['data:image/jpeg;base64,/9j/', 'data:APPLICATION/PDF;BASE64,JVBERi0x']
+  const says = async (sent: object) => {
+    service.writes(null)
+    const answer = await scan(billScan, sent as Paper)
+    return answer.success || answer.message
+  }
+  expect([await says({ pdf: capitals, image: photo, filename: '###' }), await says({ pdf: '', image: photo })]).toEqual([true, true])
+  expect(service.log.map(({ sent }) => sent.messages[1].content[1])).toEqual([
+    { type: 'file', file: { filename: '_.pdf', file_data: 'data:application/pdf;base64,JVBERi0x' } },
+    { type: 'image_url', image_url: { url: photo, detail: 'high' } },
+  ])
+  const refused = 'Please upload the invoice as a JPG image or PDF.'
+  expect([await says({ pdf: photo }), await says({ image: capitals }), await says({ image: 'AAAA' }), await says({})]).toEqual(Array(4).fill(refused))
+  expect(await says({ image: photo.padEnd(15 * 1024 * 1024, 'A') })).toBe(true)
+  expect(await says({ image: photo.padEnd(15 * 1024 * 1024 + 1, 'A') })).toBe('The invoice image is too large to scan.')
 })
 
 test('two menus with the same file name are both read, not one of them twice', async () => {

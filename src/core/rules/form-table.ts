@@ -2920,7 +2920,7 @@ export const records: Record<string, string> = {
   OwnMonth: 'ym text, summary OwnMonth.summary?, punches [PunchRow]',
   'OwnMonth.summary': 'codes [text], P number, HD number, A number, WO number, H number, L number, LP number, LU number, late number, ot_min number, payable_days number',
   OwnSchedule: 'emp_id number, mode text, start_date day?, week_day number, month_day number',
-  Paper: 'bytes? any, type text, filename? text',
+  Paper: 'bytes? any, type text, filename? text, pdf? text, image? text',
   PaperFilter: 'fromDate day, toDate day, customerId number?',
   PaperLine: 'prod_id number, qty number, free_qty number, price number, productDiscount number, disc_percentage? number, batch_id? number?, mrp number, tax_percent? number?, taxPercent? number?, mas_cgst? number?, mas_sgst? number?, tot_price? number?, tot_cgst? number?, tot_sgst? number?, part number, part_wdv number, ledg_stat? number, ecom_stat? number?, serial_num text?, area_extra? number?, created_usr? number, prod_name? text?, hsn_code? text?, uom? text?, uom_id? number, loose_stat? number, sales_uom_name? text?, sales_uom_id? number, barcode? text?, ret_sel_price? number?, dis_sel_price? number?, wh_sel_price? number?, block_id? number',
   PaperSeries: 'from text, to text, total number, cancelled number',
