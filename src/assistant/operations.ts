@@ -82,7 +82,10 @@ export interface PhotoOption {
 const answeredWith =
   <Found>(words: string) =>
   (message: string): ScanAnswer<Found> => ({ success: false, message: message || words })
-const found = <Found>({ data }: { data: Found }): ScanAnswer<Found> => ({ success: true, data })
+/** `none`: what stands for the data when a server says that it is done, and nothing else. */
+const found =
+  <Found>(none: Found) =>
+  ({ data }: { data: Found }): ScanAnswer<Found> => ({ success: true, data: data ?? none })
 
 export interface Termed {
   photo_query: string
@@ -108,7 +111,7 @@ export const assistant = {
   bulkCreateMenuProducts: write<ScanAnswer<MadeProducts>, { items: unknown; category_terms: unknown }, { data: MadeProducts }>('bulkCreateMenuProducts_desk', {
     send: ({ items, category_terms }) => ({ items: listIn<MenuItem>(items), category_terms: isRecord(category_terms) ? category_terms : {} }),
     patience: 60_000,
-    answer: found,
+    answer: found<MadeProducts>({ created: [], skipped: [], images: false }),
     otherwise: answeredWith('Could not create the products'),
   }),
   /** The words to search photos by, for each section; a section without any is missing. */
@@ -117,7 +120,7 @@ export const assistant = {
   menuPhotoOptions: local<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string }>('read', answeredWith('Could not load photos')),
   menuPhotoPick: write<ScanAnswer<SavedPhoto | null>, Pictured & { token: string }, { data: SavedPhoto | null }>('menuPhotoPick_desk', {
     send: ofKind,
-    answer: found,
+    answer: found<SavedPhoto | null>(null),
     patience: 30_000,
     otherwise: answeredWith('Could not save the photo'),
   }),
@@ -125,11 +128,11 @@ export const assistant = {
   /** The host sends these two requests itself, with the words to search photos by. */
   termedPhotoOptions: read<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string } & Termed, { data: { options: PhotoOption[] } }>(
     'menuPhotoOptions_desk',
-    { send: ofKind, answer: found, patience: 30_000, otherwise: answeredWith('Could not load photos') },
+    { send: ofKind, answer: found<{ options: PhotoOption[] }>({ options: [] }), patience: 30_000, otherwise: answeredWith('Could not load photos') },
   ),
   refreshTermedPhotos: write<
     ScanAnswer<{ queued: number }>,
     { items: ({ id: number } & Termed)[]; categories: ({ category: string } & Termed)[] },
     { data: { queued: number } }
-  >('refreshMenuPhotos_desk', { answer: found, otherwise: answeredWith('Could not start') }),
+  >('refreshMenuPhotos_desk', { answer: found({ queued: 0 }), otherwise: answeredWith('Could not start') }),
 }
