@@ -2,7 +2,7 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, listIn, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
-import type { MenuItem, ScannedBill } from './rules/scans.ts'
+import type { MenuItem, ScannedBill, ScannedMenu } from './rules/scans.ts'
 
 /** A photograph or a PDF, as it is sent to be read. */
 export interface Paper {
@@ -106,7 +106,7 @@ export const assistant = {
   /** True when papers can be read; else the message says why not. */
   scanReady: local<Accepted>('read', refused),
   scanPurchaseInvoice: local<ScanAnswer<ScannedBill>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedBill>),
-  scanMenuFile: local<ScanAnswer<{ items: MenuItem[] }>, Paper>('read', refused as (message: string) => ScanAnswer<{ items: MenuItem[] }>),
+  scanMenuFile: local<ScanAnswer<ScannedMenu>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedMenu>),
   /** Makes products of the items. A name that the company has already is skipped, so a second request makes nothing twice. */
   bulkCreateMenuProducts: write<ScanAnswer<MadeProducts>, { items: unknown; category_terms: unknown }, { data: MadeProducts }>('bulkCreateMenuProducts_desk', {
     send: ({ items, category_terms }) => ({ items: listIn<MenuItem>(items), category_terms: isRecord(category_terms) ? category_terms : {} }),

@@ -13,7 +13,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { ScanAnswer } from '../operations.ts'
 import { dishKey, type MenuRow, madeWords, menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
 import { isNamedSection } from '../rules/photo-rows.ts'
-import type { MenuItem } from '../rules/scans.ts'
+import type { ScannedMenu } from '../rules/scans.ts'
 import { bytesOf, photographOf } from './paper.ts'
 import { photoCredits } from './photo-credits.ts'
 import { rowKeys } from './row-keys.ts'
@@ -29,7 +29,7 @@ const TERMS_MS = 1500
 
 const failed = (message: string) => ({ success: false as const, message })
 
-async function read(file: File): Promise<ScanAnswer<{ items: MenuItem[] }>> {
+async function read(file: File): Promise<ScanAnswer<ScannedMenu>> {
   const isPdf = /\.pdf$/i.test(file.name) || file.type === 'application/pdf'
   if (!isPdf && !/\.(jpe?g|png|webp)$/i.test(file.name) && !/^image\/(jpeg|png|webp)$/.test(file.type)) return failed('Not a PDF or image')
   try {
@@ -72,7 +72,7 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
     modal.remove()
   })
 
-  const answers: ScanAnswer<{ items: MenuItem[] }>[] = []
+  const answers: ScanAnswer<ScannedMenu>[] = []
   let done = 0
   const tell = () => (the('[role=status]', body).textContent = `Reading menu… ${done} / ${files.length}`)
   const waiting = [...files.entries()]

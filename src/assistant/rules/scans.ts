@@ -31,6 +31,8 @@ export interface ScannedLine {
   amount: number | null
 }
 export interface ScannedBill {
+  /** Always true: another paper is refused. */
+  is_invoice: true
   supplier: Record<'name' | 'gstin' | 'phone' | 'email' | 'address' | 'city' | 'pincode', string>
   invoice_no: string
   /** YYYY-MM-DD, or empty. */
@@ -96,6 +98,7 @@ export const billScan: Scan<ScannedBill> = {
     const sums = fieldsOf(totals)
     const day = text(invoice_date)
     return {
+      is_invoice: true,
       supplier: {
         name: text(name),
         gstin: unspaced(gstin).toUpperCase(),
@@ -139,6 +142,12 @@ export interface MenuItem {
   photo_query: string
 }
 
+export interface ScannedMenu {
+  /** Always true: another paper is refused. */
+  is_menu: true
+  items: MenuItem[]
+}
+
 /** The section for items without a heading. */
 export const noSection = 'General'
 
@@ -148,7 +157,7 @@ const price = (value: unknown) => {
   return Number.isFinite(read) && read >= 0 ? Math.round(read * 100) / 100 : 0
 }
 
-export const menuScan: Scan<{ items: MenuItem[] }> = {
+export const menuScan: Scan<ScannedMenu> = {
   name: 'menu',
   schema: record({
     is_menu: { type: 'boolean' },
@@ -185,6 +194,7 @@ export const menuScan: Scan<{ items: MenuItem[] }> = {
   clean({ is_menu, items }) {
     if (is_menu === false) return
     return {
+      is_menu: true,
       items: (Array.isArray(items) ? items : [])
         .map(fieldsOf)
         .map(item => ({

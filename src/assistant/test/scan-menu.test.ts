@@ -14,7 +14,7 @@ test('the answer of the service becomes names, prices and sections', () => {
   const prices = [null, -5, 'free', 99.999, 12.345, '80'].map(price => ({ ...dish('Tea'), price }))
   expect(menuScan.clean({ items: prices })?.items.map(({ price }) => price)).toEqual([0, 0, 0, 100, 12.35, 80])
   expect(menuScan.clean({ items: [dish(' Masala\n  Tea ', 1, ' '), dish(' '), null] })?.items).toEqual([{ ...dish('Masala Tea', 1), category: 'General' }])
-  expect([menuScan.clean({ items: 'none' }), menuScan.clean({ is_menu: false, items: [] })]).toEqual([{ items: [] }, undefined])
+  expect([menuScan.clean({ items: 'none' }), menuScan.clean({ is_menu: false, items: [] })]).toEqual([{ is_menu: true, items: [] }, undefined])
   expect(['1,250.50', '₹ 99', 'Rs. 150', 'abc', '1.2.3'].map(typedPrice)).toEqual([1250.5, 99, 150, 0, 0])
 })
 

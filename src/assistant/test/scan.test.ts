@@ -29,6 +29,7 @@ test('a bill is read as text and figures, whatever the service makes of them', a
   expect(answer).toEqual({
     success: true,
     data: {
+      is_invoice: true,
       supplier: { name: 'Deccan', gstin: '29AAGFD5540B1ZX', phone: '', email: '', address: '', city: '', pincode: '560001' },
       invoice_no: '812',
       invoice_date: '',
