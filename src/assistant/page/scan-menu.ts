@@ -10,6 +10,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { grouped } from '../../toolkit/rules/inr.ts'
 import type { ScanAnswer } from '../operations.ts'
 import { dishKey, type MenuRow, madeWords, menuRows, toCreate, typedPrice } from '../rules/menu-rows.ts'
 import { isNamedSection } from '../rules/photo-rows.ts'
@@ -46,7 +47,7 @@ const rowMarkup = ({ name, category, price, include }: MenuRow, place: number) =
   <td><input type="checkbox" class="form-check-input" data-beside data-field="include" aria-label="Create ${name}" ${include && 'checked'}></td>
   <td><input class="form-control" data-field="name" maxlength="200" aria-label="Product name" value="${name}"><small class="bad">Already exists — will be skipped</small></td>
   <td><input class="form-control" data-field="category" maxlength="150" list="menuSections" aria-label="Category of ${name}" value="${category}"></td>
-  <td><input class="form-control amount" data-field="price" inputmode="decimal" min="0" data-inr-amt aria-label="Price of ${name}" value="${price || ''}"></td>
+  <td><input class="form-control" data-field="price" inputmode="decimal" data-inr-skip aria-label="Price of ${name}" value="${grouped(price || '')}"></td>
   <td><button type="button" class="btn btn-quiet" data-remove title="Remove" aria-label="Remove ${name}" tabindex="-1">✖</button></td></tr>`
 
 /**
@@ -140,6 +141,10 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
       mark(place)
     }
     showCount()
+  })
+  body.addEventListener('change', ({ target }) => {
+    const box = target as HTMLInputElement
+    if (box.dataset.field === 'price') box.value = grouped(rows[placeOf(box)]!.price || '') // what was typed may be no price
   })
   body.addEventListener('click', ({ target }) => {
     if (!(target as Element).closest('[data-remove]')) return

@@ -64,6 +64,10 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   await page.click('[data-row="1"] [data-remove]') // the cursor stays in the list
   expect(await page.evaluate(() => (document.activeElement as HTMLInputElement).value)).toBe('Sulaimani')
   await page.click('[data-row="0"] [data-field=price]', { count: 3 })
+  await page.keyboard.type('1.2.3') // no price
+  await press(page, 'Tab')
+  expect(await page.$eval('[data-row="0"] [data-field=price]', box => (box as HTMLInputElement).value)).toBe('')
+  await page.click('[data-row="0"] [data-field=price]')
   await page.keyboard.sendCharacter('₹ 45')
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
