@@ -119,8 +119,10 @@ async function handle(heard: string, parse: Parse) {
     }
     return answerRetry(questions.open, said, meant)
   }
-  if (meant.length === 0 && understood.atOnce) return // somebody was told what he pays
-  if (meant.length === 0) return (await looksLikeBilling(said, known)) ? askRepeat(said) : bar.log(`Not a billing command: "${said}"`)
+  if (meant.length === 0) {
+    const isForBill = !understood.atOnce && (await looksLikeBilling(said, known)) // at once: somebody was told what he pays
+    return isForBill ? askRepeat(said) : bar.log(`Not a billing command: "${said}"`)
+  }
   voice.actedAt = Date.now()
   await run(commands)
 }

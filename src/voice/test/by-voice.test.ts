@@ -73,7 +73,7 @@ test('What the buyer is told changes nothing, a large number is asked about, and
   await say('customer kaveri')
   await say('kissan mixed fruit jam do')
   await say('tata salt char')
-  expect([await say('451'), await question()]).toEqual([[], []]) // the total
+  expect([await say('451'), await question()]).toEqual([['• Not a billing command: "451"'], []]) // the total
   await say('150')
   expect(await question()).toContain('❓ Tata Salt 1 kg × 150?')
   expect(await say('nahi, 4')).toEqual(['✔ Tata Salt 1 kg: qty 4'])
