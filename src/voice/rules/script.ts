@@ -100,7 +100,16 @@ export const isLatin = (text: string) => ![...text].some(letter => isIndian(lett
 
 /** Removes the signs without a sound, which speech recognition writes in some words and leaves out in others. */
 export const withoutJoiners = (text: string) => text.replace(joiners, '')
+/**
+ * Letters that are spoken in another way than they are written. Malayalam has the t of English words, as in ബിസ്ക്കറ്റ് and മിന്റ്, with its letter for r. Tamil has
+ * one letter for ch and s: after a vowel it is an s, as in மசாலா.
+ */
+const asSpoken = (text: string) =>
+  text
+    .replaceAll('റ്റ', 'ട്ട')
+    .replace(/(?:ന്|ൻ്?)റ/g, 'ന്ട')
+    .replace(/(?<=[\u0b80-\u0bcc])ச(?!்ச)/g, 'ஸ')
 /** Writes a text in small Latin letters, its Indian scripts spelled as shops write names. */
-export const translit = (text: string) => withoutJoiners(write(text.normalize(), asWritten)).toLowerCase()
+export const translit = (text: string) => withoutJoiners(write(asSpoken(text.normalize()), asWritten)).toLowerCase()
 /** Writes Hindi, Tamil, Telugu and Kannada script in Latin letters, spelled as an English speech model spells what it hears: with double vowels. */
 export const romanize = (text: string) => write(text, asHeard)

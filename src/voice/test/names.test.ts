@@ -50,6 +50,7 @@ test('Numbers are read as they are said, and Indian scripts in Latin letters', (
   expect(translit('ನಮಸ್ಕಾರ ಹೇಗಿದ್ದೀರಾ ಧನ್ಯವಾದಗಳು टाटा नमक १० രണ്ട്')).toBe('namaskara hegiddira dhanyavadagalu tata namak 10 rantu')
   // One letter in two codes, signs that only part or join letters, and two ways to write "powder".
   expect(translit('पको\u095cा ಸಾಲ್ಟ್\u200c പൗഡര്\u200d പൌഡർ')).toBe('pakoda salt paudar paudar')
+  expect(translit('ടാറ്റ മിന്റ് മിൻ്റ് மசாலா சிப்ஸ் பச்சை')).toBe('tatta mintu mintu masala chips pachchai')
 })
 
 const shelfOf = (...names: string[]) =>
