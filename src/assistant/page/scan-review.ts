@@ -197,7 +197,7 @@ export async function reviewBill<Filled>(
     text: ({ cus_name }) => cus_name,
     line: ({ cus_name, gst_num }) => html`${cus_name} <small class="muted">${gst_num}</small>`,
     key: ({ id }) => id,
-    pick: party => party !== review.supplier && setSupplier(party, 'manual'),
+    pick: party => setSupplier(party, 'manual'), // also the one that was suggested: now he has been checked
     nothing: noMatch('Type to search all suppliers'),
     actions: [{ text: '＋ Create new supplier from invoice', act: () => void createSupplier() }],
     most: MOST,
@@ -247,7 +247,6 @@ export async function reviewBill<Filled>(
       line: ({ prod_name, hsn_code }) => html`${prod_name} <small class="muted">${hsn_code && `HSN ${hsn_code}`}</small>`,
       key: ({ id }) => id,
       pick: ({ id }) =>
-        id !== line.product?.id &&
         setProduct(
           place,
           bill.catalogue.products.find(product => product.id === id),

@@ -63,6 +63,7 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
   await page.focus('[data-line="0"] [data-field=product]')
   for (const key of ['Enter', 'Enter']) await press(page, key) // takes the product that is there, and leads on
   expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Qty of Coffee Powder 500 g')
+  expect(await text('[data-line="0"] .badge-soft')).toBe('Selected by you')
   await page.click('#createSupplier')
   await page.waitForSelector('#customerQuickModal.show')
   expect([await text('#q_cus_phone'), await text('#q_cus_pan'), await text('#q_tax_type')]).toEqual(['9845012345', 'AAGFD5540B', '1'])
