@@ -15,6 +15,8 @@ interface Read {
 }
 const known = new WeakMap<Named, Read>()
 const isNumeric = (token: string) => /^\d/.test(token)
+/** True for a word that can mean a whole name. Its key may be shorter: that of "ghee" is "ki", which "ki" itself doesn't mean. */
+const isPartWord = (token: string) => token.length > 2 && !isNumeric(token)
 
 function read(entry: Named) {
   const before = known.get(entry)
@@ -26,7 +28,7 @@ function read(entry: Named) {
     numbers: tokens.filter(isNumeric),
     key: tokens.map(nameKey).join(''),
     keyWithLetters: keys.join(''),
-    words: keys.filter((key, at) => !isNumeric(tokens[at]!) && key.length > 2),
+    words: keys.filter((_key, at) => isPartWord(tokens[at]!)),
   }
   known.set(entry, own)
   return own
@@ -75,7 +77,7 @@ const runsOf = (tokens: readonly string[]): Run[] =>
  */
 export function* search(tokens: readonly string[], entries: readonly Named[]): Generator<void, Search> {
   const runs = runsOf(tokens)
-  const keys = tokens.map(token => [nameKey(token), nameKey(inEnglishToo(token))])
+  const keys = tokens.map(token => (isPartWord(token) ? [nameKey(token), nameKey(inEnglishToo(token))] : []))
   /** The first token that is like a word of a name; names share their words. */
   const heard = new Map<string, number>()
   const placeOf = (word: string) => {
