@@ -15,9 +15,9 @@ import { openShelf, resolve } from '../rules/shelf.ts'
 
 const named = (...names: string[]) => names.map((name, at) => ({ id: String(at + 1), name }))
 const catalog = {
-  products: named('Sugar', 'Biscuits', 'Rice', 'Para 500', 'Classic G'),
+  products: named('Sugar', 'Biscuits', 'Rice', 'Para 500', 'Classic G', 'Amul Ghee'),
   customers: named('Anand Stores', 'Balaji Traders', 'Balaji Stores'),
-  rows: named('Veg Thali', 'Lemon Tea'),
+  rows: named('Veg Thali', 'Lemon Tea', 'Amul Ghee'),
 }
 const add = (name: string, qty?: number, more = {}) => ({ action: 'add_item', name, confident: true, ...(qty && { qty }), ...more })
 const does = (action: string, more = {}) => ({ action, confident: true, ...more })
@@ -36,6 +36,8 @@ test('A sentence becomes commands without the internet', () => {
     ['sakkare moodu', [add('Sugar', 3, { score: 1 })]],
     ['classic ji 2', [add('Classic G', 2, { score: 1 })]],
     ['ಸಕ್ಕರೆ ಎರಡು', [add('Sugar', 2)]],
+    ['two ghee', [add('Amul Ghee', 2)]],
+    ['sugar 2 ki', [add('Sugar', 2)]],
     ['rice for', [add('Rice', 4)]],
     ['rice 45', [add('Rice', 45)]],
     ['trice 45', [add('Rice', 45, { ...unsure, cmdLike: true })]],
@@ -45,6 +47,7 @@ test('A sentence becomes commands without the internet', () => {
     ['remove sugar', [does('remove_item', { name: 'Sugar' })]],
 
     ['price 45', [does('set_price', { price: 45 })]],
+    ['price ghee 300', [does('set_price', { row: 3, price: 300 })]],
     ['lemon tea quantity 6', [does('set_qty', { row: 2, qty: 6 })]],
     ['discount 10 percent', [does('set_discount', { percent: 10, unit: 'pct' })]],
     ['discount 15', [does('set_discount', { amount: 15 })]],

@@ -96,6 +96,8 @@ export function isWord(token: string, group: Group) {
   return word !== undefined && key.length >= 4 && (skeleton(token) === skeleton(word) || sim(key, fold(word)) >= 0.75)
 }
 export const isAny = (token: string, ...of: Group[]) => of.some(group => isWord(token, group))
+/** True for a word that stands in one of these groups as it is, and doesn't only sound like one of its words. */
+export const isListed = (token: string, ...of: Group[]) => of.some(group => groups[group].split(/\s+/).includes(token))
 /** True for a unit, or a word that is much like one: "packets". */
 export const isLikeUnit = (token: string) => isWord(token, 'unit') || longUnits.some(unit => sim(fold(token), unit) >= 0.75)
 
