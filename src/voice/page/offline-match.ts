@@ -16,7 +16,7 @@ import { tokenize } from '../rules/offline/words.ts'
 import { romanize } from '../rules/script.ts'
 import { names } from './names.ts'
 
-publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog) => atOnce(parse(text, catalog)), fix, romanize, fold, tokenize } })
+publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog = {}) => atOnce(parse(text, catalog)), fix, romanize, fold, tokenize } })
 
 /** The names of each list. As soon as anything in a list changes, the page has a new one. */
 const read = new WeakMap<object, Promise<Names>>()
