@@ -142,3 +142,20 @@ test('a new product whose quantity is typed with it is on the purchase already',
   ])
   expect(await text('#invoiceDate')).toMatch(/-04-01$/) // that year takes no entries any more
 })
+
+test('a supplier whom another counter has entered meanwhile is found once his second entry is refused', async () => {
+  const { service, page, text, db } = await opened()
+  const supplier = { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '9845012345', address: 'Mill Road' }
+  service.says({ supplier, items: [] })
+  await attach(page, 'bill.jpg')
+  await page.waitForSelector('#scanReview.show')
+  const [other] = await db.query<{ id: number }>('SELECT * FROM cus_mas WHERE id = 1010')
+  await db.insert('cus_mas', { ...other!, id: 2000, cus_name: supplier.name, gst_num: supplier.gstin })
+  await page.click('#createSupplier')
+  await page.waitForSelector('#customerQuickModal.show')
+  await page.click('#saveCustomerBtn')
+  await page.waitForSelector('::-p-text(already exists)')
+  for (const key of ['Enter', 'Escape']) await press(page, key)
+  await page.waitForSelector('::-p-text(✓ Matched by GSTIN)')
+  expect(await text('#scanSupplier')).toBe('Nandi Mills')
+})
