@@ -23,6 +23,8 @@ const speakingMs = 15_000
 const checkMs = 5000
 /** When the page closes within this time after the user has asked for another bill, it does so to open that bill. */
 const turnMs = 15_000
+/** A second click or key within this time is one too many. */
+const twiceMs = 500
 
 const modes: Record<HearingMode, string> = { live: '⚡ Live', normal: 'Normal', offline: '💻 Offline' }
 const looks: Record<VoiceMode, [sign: string, title: string]> = {
@@ -38,6 +40,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   let idle: ReturnType<typeof setInterval> | undefined
   /** Paused because the window is hidden, and not by the user. */
   let pausedByWindow = false
+  let toggledAt = Number.NEGATIVE_INFINITY
 
   const page: FromEar = {
     heard: text => heard(text, ear.parse),
@@ -206,8 +209,13 @@ export function openSession(ear: Ear, button: HTMLElement) {
 
   return {
     start,
-    /** Turns voice billing on or off. While the microphone is only asked for, nothing happens: a second click or key is one too many. */
-    toggle: () => (voice.active || (end && voice.hindered) ? stop() : start()),
+    /** Turns voice billing on or off. The second click of a double click does nothing, nor does any while the microphone is only asked for. */
+    toggle() {
+      const now = performance.now()
+      if (now - toggledAt < twiceMs) return
+      toggledAt = now
+      return voice.active || (end && voice.hindered) ? stop() : start()
+    },
     /** Turns to the bill that is on the page now. */
     follow(opened: OpenedSale) {
       const now = workOn(opened)

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { aiService } from '../../../practice-cloud/ai-service.ts'
 import { openTill } from '../../billing/test/till.ts'
@@ -22,7 +23,10 @@ async function openHearing() {
     logs: (text: string) => shows('#vbLog', text),
     speak: () => page.evaluate(() => window.speak()),
     async start(mode: string) {
-      await page.click('#voiceBillingBtn', { count: 2 }) // the second click must not turn it off again
+      await setTimeout(500) // the click before this one is no part of the double click
+      await page.click('#voiceBillingBtn')
+      await setTimeout(200)
+      await page.click('#voiceBillingBtn') // it must not turn it off again
       await shows('#vbStatus', 'Listening…')
       await shows('#vbMode', mode)
     },
@@ -88,6 +92,7 @@ test('without a key or a microphone the bar says what is missing, and nothing st
 
   vi.stubEnv('OPENAI_API_KEY', service.key)
   service.goesWrong('silent')
+  await setTimeout(500)
   await page.click('#voiceBillingBtn')
   await shows('#vbStatus', 'Connecting…')
   await page.click('#vbCloseBtn')
