@@ -66,7 +66,7 @@ export async function exitForm(exit?: Exit) {
       { name: 'exit_type', label: 'Exit type', kind: 'choice', wide: 3, options: choice(exitTypes) },
       { name: 'status', label: 'Stage', kind: 'choice', wide: 3, options: Object.entries(exitStages).map(([value, [text]]) => ({ value, text })) },
       { name: 'resign_date', label: 'Resignation / notice date', kind: 'date', required: true, wide: 4 },
-      { name: 'notice_days', label: 'Notice period (days)', kind: 'amount', start: 0, wide: 4 },
+      { name: 'notice_days', label: 'Notice period (days)', kind: 'amount', min: 0, start: 0, wide: 4 },
       { name: 'lwd', label: 'Last working day', kind: 'date', wide: 4 },
       { name: 'reason', label: 'Reason', kind: 'lines', wide: 12 },
       { name: 'remarks', label: 'Full & final settlement', kind: 'section' },

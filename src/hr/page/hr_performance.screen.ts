@@ -35,7 +35,7 @@ const update = ({ id, goal_title, achieved, self_rating }: Goal) =>
     about: html`<p><b>${goal_title}</b></p>`,
     fields: [
       { name: 'achieved', label: 'Achieved so far', wide: 12, longest: 60 },
-      { name: 'self_rating', label: 'Self rating (0–5)', kind: 'amount', step: '0.5', start: 0, blank: true, wide: 12 },
+      { name: 'self_rating', label: 'Self rating (0–5)', kind: 'amount', min: 0, step: '0.5', start: 0, blank: true, wide: 12 },
     ],
     values: { achieved, self_rating },
     save: own => ask('harloGoalSelfUpdate', { id, ...own }),

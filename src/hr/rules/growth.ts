@@ -29,7 +29,7 @@ export function stars(rating: number | string | null | undefined) {
 
 const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
-const figure = { kind: 'amount', start: 0, blank: true } as const
+const figure = { kind: 'amount', min: 0, start: 0, blank: true } as const
 const rating = { ...figure, step: '0.5' } as const
 const score = { ...figure, step: '0.1' } as const
 

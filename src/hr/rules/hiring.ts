@@ -94,7 +94,7 @@ export const resultPill = (result: string) => pill(result, tone(resultTones, res
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
 export const starText = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
-const amount = { kind: 'amount', start: 0, blank: true } as const
+const amount = { kind: 'amount', min: 0, start: 0, blank: true } as const
 
 const job: Entity<Job> = {
   word: 'Job opening',
