@@ -50,6 +50,11 @@ interface Moved {
 export type PeriodSummary = { from: Day; to: Day } & Record<'sales' | 'purchases' | 'expenses' | 'other_income' | 'fees', Total> &
   Record<'cash' | 'bank', Moved>
 
+export interface DailyMoney {
+  dailyCash: number
+  dailyBank: number
+}
+
 export interface MadeProducts {
   created: unknown[]
   /** The products that existed already. */
@@ -103,6 +108,9 @@ export const assistant = {
     otherwise: null,
   }),
 
+  /** Like `getDailyCashBank`, which has zeros where the server tells nothing; null then. */
+  knownDailyCashBank: read<DailyMoney | null, void, { data: DailyMoney | null }>('getDailyCashBank_desk', { answer: ({ data }) => data, otherwise: null }),
+
   /** True when papers can be read; else the message says why not. */
   scanReady: local<Accepted>('read', refused),
   scanPurchaseInvoice: local<ScanAnswer<ScannedBill>, Paper>('read', refused as (message: string) => ScanAnswer<ScannedBill>),
@@ -115,7 +123,7 @@ export const assistant = {
     otherwise: answeredWith('Could not create the products'),
   }),
   /** The words to search photos by, for each section; a section without any is missing. */
-  menuCategoryTerms: local<Record<string, string>, { categories: string[] }>('read', {}),
+  menuCategoryTerms: local<Record<string, string>, { categories?: unknown }>('read', {}),
   getMenuImageStatus: read<PhotoJob | null>('menuImageStatus_desk', { otherwise: null }),
   menuPhotoOptions: local<ScanAnswer<{ options: PhotoOption[] }>, Pictured & { name: string }>('read', answeredWith('Could not load photos')),
   menuPhotoPick: write<ScanAnswer<SavedPhoto | null>, Pictured & { token: string }, { data: SavedPhoto | null }>('menuPhotoPick_desk', {

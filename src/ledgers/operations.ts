@@ -191,6 +191,7 @@ export const ledgers = {
   getLedgerBalance: read<StatementRow[], { fromDate: Day; toDate: Day; own?: number | false; balances?: true }, Tells<(TrialRow & Pick<StatementRow, 'id'>)[]>>(
     'getLedgerBalance_desk',
     {
+      send: ({ own, ...asked }) => ({ ...asked, own: own === 0 ? false : own }), // false: whatever the ownership
       otherwise: [],
     },
   ),

@@ -282,7 +282,7 @@ export interface Endpoints {
   getCustomersstud_desk: Args<'getCustomers_stud'>
   getDCEwayData_desk: { id: Args<'get-dc-eway-data'>['dcId'] }
   getDCReport_desk: { fromDate: Args<'getDCReport'>['fromDate']; toDate: Args<'getDCReport'>['toDate']; customerId: Args<'getDCReport'>['customerId'] }
-  getDailyCashBank_desk: Args<'getDailyCashBank'>
+  getDailyCashBank_desk: Args<'getDailyCashBank'> | Args<'knownDailyCashBank'>
   getDailySalesStaffWise_desk: Args<'getDailySalesStaffWise'>
   getDashboardMonthlyTrend_desk: Args<'getDashboardMonthlyTrend'>
   getDashboardPeriodBalances_desk: { from_date: undefined; to_date: undefined; view: Args<'getDashboardPeriodBalances'>['view'] }
@@ -376,7 +376,7 @@ export interface Endpoints {
   getLastInvoiceNumber_desk: Args<'getlastinvoicenumber'> | { cus_id: Args<'getlastinvoicenumberforparty'>['cusId']; invDate: Args<'getlastinvoicenumberforparty'>['invDate'] }
   getLastInvoiceNumber_edu_desk: Args<'getlastinvoicenumber_edu'>
   getLastPurchaseInvoiceNumber_desk: { invDate: Args<'getlastpurchaseinvoicenumber'>['invDate'] }
-  getLedgerBalance_desk: Args<'getLedgerBalance'>
+  getLedgerBalance_desk: { own: Args<'getLedgerBalance'>['own'] } & Omit<Args<'getLedgerBalance'>, 'own'>
   getLiabilitiesImportList_desk: Args<'getLiabilitiesImportList'>
   getLoanImportList_desk: Args<'getLoanImportList'>
   getLostAnswers_desk: Unknown

@@ -81,10 +81,10 @@ export function openAssistant({ session }: Pick<Host, 'session'>, file: string, 
     help ??= readHelp()
     const said = listIn<Said>(history)
       .slice(-LAST_SAID)
-      .filter(({ role, content }) => ['user', 'assistant'].includes(role) && content)
+      .filter(said => ['user', 'assistant'].includes(said?.role) && said.content)
     const messages: object[] = [
       { role: 'system', content: systemPrompt(help, today(new Date())) },
-      ...said.map(({ role, content }) => ({ role, content })),
+      ...said.map(({ role, content }) => ({ role, content: String(content) })),
       { role: 'user', content: question },
     ]
     const model = modelFor('questions')

@@ -29,9 +29,9 @@ export async function photoTerms(dishes: readonly Dish[]): Promise<Map<string, s
         },
         PATIENCE_MS,
       )
-      if (!answer.failed) return termsIn(asRecord(String(answer.reply.choices?.[0]?.message?.content ?? '')))
-      console.error('photo terms', answer.failed)
-      return []
+      const read = answer.failed ? undefined : asRecord(String(answer.reply.choices?.[0]?.message?.content ?? ''))
+      if (!read) console.error('photo terms', answer.failed ?? 'unreadable')
+      return termsIn(read)
     }),
   )
   return new Map(blocks.flat())
@@ -48,7 +48,7 @@ export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
   }
   return {
     async menuCategoryTerms({ categories }) {
-      const named = categories.filter(Boolean)
+      const named = listIn<string>(categories).filter(Boolean)
       const terms = await photoTerms(named.map(sectionOf))
       return Object.fromEntries(named.flatMap(category => (terms.has(`cat:${category}`) ? [[category, terms.get(`cat:${category}`)!]] : [])))
     },

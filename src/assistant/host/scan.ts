@@ -69,7 +69,7 @@ export async function scan<Found>(
   const { message, finish_reason } = answer.reply.choices?.[0] ?? {}
   if (message?.refusal) return failed(row.says.refused)
   if (finish_reason === 'length') return failed(row.says.long)
-  const read = asRecord(String(message?.content ?? '{}')) // no content: nothing on the paper was legible
+  const read = asRecord(String(message?.content || '{}')) // no content: nothing on the paper was legible
   if (!read) return failed(failures.unreadable)
   const data = row.clean(read)
   return data ? { success: true, data } : failed(row.says.other)

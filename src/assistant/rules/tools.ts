@@ -68,6 +68,7 @@ const period = (given: Given) => ({ from: text(given.fromDate), to: text(given.t
 
 export const hidden = 'this user may not see it'
 const unknown = 'not available'
+const unread = 'Could not load figures for that period'
 const seesTile = ({ widgets }: Known, widget: number | undefined) => widget === undefined || isAllowedTile(widget, widgets)
 
 /** Names Home's figures for the assistant. A user gets those whose tile they see. */
@@ -112,7 +113,7 @@ export const tools: Record<string, Tool> = {
       'Exactly the figures of the Home dashboard: today\'s (sales, purchase, expenses, other income, fees, net movement of cash and bank) and overall ones (total sales, purchase and expenses, cash balance, bank balance, amount pending from customers, payments pending, advances, stock value, counts). For questions about "today" and "total" or "overall".',
     parameters: {},
     otherwise: 'Could not load dashboard figures',
-    asks: () => ({ stats: ['getDashboardStats'], daily: ['getDailyCashBank'], closing: ['getClosingStock'] }),
+    asks: () => ({ stats: ['getDashboardStats'], daily: ['knownDailyCashBank'], closing: ['getClosingStock'] }),
     tells({ stats, daily, closing }, _given, known) {
       const figures: Record<string, unknown> = {
         ...stats,
@@ -144,11 +145,12 @@ export const tools: Record<string, Tool> = {
     parameters: dates,
     required: ['fromDate', 'toDate'],
     isDated: true,
-    otherwise: 'Could not load figures for that period',
+    otherwise: unread,
     asks: given => ({ sums: ['getAIPeriodSummary', period(given)] }),
     tells({ sums }, _given, known) {
-      const { from, to, sales, purchases, expenses, other_income, fees, cash, bank } = sums!
-      const told = <Part>(field: string, part: Part, form: (part: Part) => object) => (seesTile(known, tileOf(field)) ? form(part) : hidden)
+      if (!sums) return { error: unread }
+      const { from, to, sales, purchases, expenses, other_income, fees, cash, bank } = sums
+      const told = <Part>(field: string, part: Part, form: (part: Part) => object) => (!seesTile(known, tileOf(field)) ? hidden : part ? form(part) : unknown) // some servers have no fees
       const total = ({ amount, count }: typeof sales) => ({ amount: inr(amount), entries: num(count) })
       const moved = ({ opening_balance, in: money_in, out: money_out, net: net_movement, closing_balance }: typeof cash) =>
         Object.fromEntries(Object.entries({ opening_balance, money_in, money_out, net_movement, closing_balance }).map(([name, value]) => [name, inr(value)]))

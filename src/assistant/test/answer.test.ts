@@ -122,6 +122,18 @@ test('a figure that the company’s cloud doesn’t send isn’t told as 0', () 
   expect(tools.get_products!.tells({ products }, {}, known)).toHaveProperty('items', [tray, { ...tray, selling_price: '₹0.00', cost_price: '₹0.00' }])
 })
 
+test('where the company’s cloud answers without figures, none are made up', async () => {
+  const { till, looks } = await opened()
+  for (const endpoint of ['getDailyCashBank_desk', 'getAIPeriodSummary_desk']) till.cloud.misbehave(endpoint, { status: 200, data: null }, 1)
+  const dates = { fromDate: day, toDate: day }
+  expect(await looks(['get_business_summary', {}], ['get_period_summary', dates])).toMatchObject([
+    { today: { cash_daily_net_movement: 'not available' } },
+    { error: 'Could not load figures for that period' },
+  ])
+  till.cloud.misbehave('getAIPeriodSummary_desk', { status: 200, data: { sales: { amount: 5, count: 1 } } }, 1)
+  expect(await looks(['get_period_summary', dates])).toMatchObject([{ sales: { amount: '₹5.00' }, fee_collection: 'not available' }])
+})
+
 test('ledgers are searched by their names; customers also come as a whole group', () => {
   const ledgers = [
     { p_name: 'Own Capital', main_head: '0', categ: '0', per_amt: 5 },
@@ -179,7 +191,7 @@ test('the service is told of a tool’s failure; when the service itself fails, 
   expect(await say('  ')).toBe('Please type a question first.')
   expect(service.log).toHaveLength(asked)
 
-  const said = Array.from({ length: 12 }, (_, at) => ({ role: 'user' as const, content: at === 11 ? '' : `${at}` }))
+  const said = Array.from({ length: 12 }, (_, at) => (at === 11 ? null : { role: 'user', content: at }))
   service.writes(null)
   expect(await say('now', said)).toBe("Sorry, I couldn't come up with an answer for that.")
   expect(
