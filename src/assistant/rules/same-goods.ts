@@ -21,13 +21,14 @@ function hasSizesOf(name: string, other: string) {
   )
 }
 
-/** Words that don't make it another product. */
+/** Words beside a size that don't make it another product. */
 const beside = new Set('rs mrp w v a pouch jar bottle'.split(' '))
+/** Returns the words that name the goods. Without a size these are all: a lunch box is no lunch. */
 const wordsIn = (name: string) =>
   nameKey(name)
     .replace(/\d+/g, ' ')
     .split(/ +/)
-    .filter(word => word && !beside.has(word) && uqcCode(word) === 'OTH')
+    .filter(word => word && (!/\d/.test(name) || (!beside.has(word) && uqcCode(word) === 'OTH')))
 function hasWordsOf(name: string, other: string) {
   const [own, others] = [wordsIn(name), wordsIn(other)]
   return own.length > 0 && own.every(word => others.includes(word)) && others.every(word => own.includes(word))

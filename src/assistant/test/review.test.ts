@@ -59,6 +59,7 @@ test.each([
   ['TATA SALT 1KG PKT', 'Tata Salt 1 kg', 'name'],
   ['SUNFLOWER OIL FORTUNE 1000ML POUCH', 'Fortune Sunflower Oil 1 L', 'name'],
   ['PARLE G 5/-', 'Parle-G Rs 5', 'name'],
+  ['LUNCH', 'Lunch Box', 'suggest'],
   ['TATA SALT 1KG', 'Tata Salt 1 kg', 'name', 'CASE', 'Product: Pkt'],
   ['SONA MASOORI RICE 25KG', 'Sona Masoori Rice 25 kg', 'name', 'KGS', 'Product: Pkt'], // 50 kg are no 50 packets
   ['TATA SALT 1KG', 'Tata Salt 1 kg', 'name', 'PCS'],
