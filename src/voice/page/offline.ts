@@ -12,8 +12,8 @@ import { voice } from './state.ts'
 
 const wanted = kept('voiceBillingOffline')
 const isWanted = () => wanted.read() === '1'
-/** Set while the user waits for the download. Whichever Sales page sees its end goes on. */
-const awaited = kept('voiceBillingOfflineAwaited')
+/** Set while the user waits for the download in this window. The next Sales page here goes on with it; other windows show nothing of it. */
+const awaited = kept('voiceBillingOfflineAwaited', sessionStorage)
 
 const sampleRate = 16_000
 const inMb = (bytes: number) => Math.round(bytes / 1_048_576)
@@ -43,10 +43,13 @@ function choose(isOn: boolean) {
   paint()
 }
 
-function download() {
+async function download(renew: () => unknown) {
   awaited.write('1')
   showDownload({ done: status?.done ?? 0, total: status?.total ?? 0 })
-  ask('voiceOfflineDownload').catch(console.error) // how it goes is told to every page
+  const { success, message } = await ask('voiceOfflineDownload').catch((error: Error) => ({ success: false, message: error.message }))
+  if (!success && (await look()).downloading) return // only the request has failed
+  // The notice of the end doesn't come when nothing had to be fetched, or when it says the same as the last one: the disk is still full.
+  offline.follow(renew, success ? { ended: 'ready' } : { ended: 'stopped', why: message ?? '' })
 }
 
 /** Shows how far the download is, unless a question is open. */
@@ -93,14 +96,14 @@ export const offline = {
       bar.log('💻 Offline voice on — English only')
       return renew()
     }
-    if (downloading) return awaited.read() ? undefined : download() // another window began it
+    if (downloading) return awaited.read() ? undefined : download(renew) // another window began it
     if (questions.open) return fail('Answer the open question first, then click 💻 again')
     bar.ask(
       html`<b>💻 Offline voice (English) runs on this PC — free, and needs no internet while you bill.</b>
         <span class="vb-hint">One-time download, about ${inMb(total)} MB</span>
         <div class="vb-options few"><button type="button" data-answer="yes" tabindex="-1">⬇ Download</button
           ><button type="button" data-answer="no" tabindex="-1">✖ Not now</button></div>`,
-      given => (given === 'yes' ? download() : bar.ask()),
+      given => (given === 'yes' ? download(renew) : bar.ask()),
     )
   },
 

@@ -14,7 +14,8 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   vi.stubEnv('NIVRA_AI', service.base)
   vi.stubEnv('OPENAI_API_KEY', service.key)
   const model = await modelServer()
-  const till = await openTill('billing', { speechPlace: place(model.source) })
+  let free = 0
+  const till = await openTill('billing', { speechPlace: { ...place(model.source), free: () => free } })
   const { page } = till
   const shows = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
@@ -29,6 +30,12 @@ test('After one download a bill is spoken on this PC, and nothing of it leaves t
   await page.waitForSelector('#vbOfflineBtn:not([hidden])')
   await page.click('#vbOfflineBtn')
   await press('Not now')
+  for (const _ of [1, 2]) {
+    await page.click('#vbOfflineBtn')
+    await press('Download')
+    await page.waitForSelector('#vbAsk[hidden]') // also when it says the same as before
+  }
+  free = 1e12
   await page.click('#vbOfflineBtn')
   model.goesWrong('hang')
   await press('Download')
