@@ -156,6 +156,11 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
     expect(order.commands, said).toMatchObject(commands)
   }
   expect((await understandOffline('price 45', shop, { ...known, lines: [] })).commands).toEqual([])
+  const { commands } = await understandOffline('rice 2, blue elephant, biscuits 4', shop, known)
+  expect(commands.map(({ name, qty, asks }) => [name, qty, asks])).toEqual([
+    ['rice', 2, undefined],
+    ['biscuits', 4, undefined],
+  ])
 })
 
 test('A sentence that was heard on this PC is mended before it is understood', () => {

@@ -125,7 +125,11 @@ export async function understandOffline(said: string, shop: Shop, known: Known, 
     const found = await productIn(words.join(' '), { ...known, numbers })
     judged.set(command, found && count ? { ...found, asks: true } : found)
   }
-  const items = heard.flatMap(command => {
+  const isClear = (command: MatchCommand) => judged.get(command) !== undefined || isChoosable(command) || (command.action !== 'add_item' && command.confident)
+  const clear = heard.filter(isClear)
+  const lost = heard.filter(command => !isClear(command))
+  // Two clear items show whether quantities come first or last, whatever was between them.
+  const items = (clear.length > 1 ? clear : heard).flatMap(command => {
     if (command.action !== 'add_item') return []
     const own = judged.get(command)
     const [count, another] = numbersIn(command.said)
@@ -133,10 +137,7 @@ export async function understandOffline(said: string, shop: Shop, known: Known, 
   })
   const asks = !isOrderly(items, numberOf) && { asks: true as const }
 
-  const isClear = (command: MatchCommand) => judged.get(command) !== undefined || isChoosable(command) || (command.action !== 'add_item' && command.confident)
-  const clear = heard.filter(isClear)
-  const lost = heard.filter(command => !isClear(command))
-  const isList = heard.length >= 2 && items.length === heard.length
+  const isList = heard.length >= 2 && heard.every(({ action }) => action === 'add_item')
   const commands = clear.map(command => (judged.get(command) ? { ...judged.get(command)!, ...asks } : orderOf(command, text, shop, known)))
   if ((lost.length > 0 && !(isList && clear.length > 0)) || !commands.every(command => command !== undefined)) return { commands: [], lost: [] }
   return { commands, lost: lost.map(command => ('spoken' in command ? command.spoken : '')) }
