@@ -40,6 +40,13 @@ function canHear() {
   }
 }
 
+/** Returns the bytes of samples. Add-ons of other makers send the numbers themselves, as JSON has them. Undefined for what is no sound. */
+function bytesOf(samples: unknown) {
+  if (samples instanceof Uint8Array) return samples
+  const numbers = Object.values(Object(samples))
+  return numbers.every(number => typeof number === 'number') ? new Uint8Array(Float32Array.from(numbers).buffer) : undefined
+}
+
 /**
  * Returns `work`, the operations that hear speech on this PC without the internet. `close` stops a download of the speech model, and the program that hears.
  * `place`: only for tests, another model and program.
@@ -72,11 +79,12 @@ export function openOffline({ folder, cloud, tell }: Pick<Host, 'folder' | 'clou
     async voiceOfflineTranscribe({ samples }: { samples: Uint8Array }): Promise<HeardOffline> {
       if (!supported) return refused(unavailable)
       if (!model.isReady()) return refused('Offline voice is not downloaded — click 💻 in the voice bar.')
-      const count = (samples?.length ?? 0) / bytesEach
+      const sound = bytesOf(samples)
+      const count = (sound?.length ?? 0) / bytesEach
       if (count < shortest || !Number.isInteger(count)) return { success: true, text: '' }
       if (count > longest) return refused('That was too long — please speak in shorter sentences.')
       try {
-        const { text, ms } = await engine.ask<{ text: string; ms: number }>({ do: 'hear' }, HEARING_MS, samples)
+        const { text, ms } = await engine.ask<{ text: string; ms: number }>({ do: 'hear' }, HEARING_MS, sound)
         return { success: true, text: text.trim(), ms }
       } catch (error) {
         console.error('voiceOfflineTranscribe', (error as Error).message)

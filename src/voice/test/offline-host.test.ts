@@ -75,6 +75,7 @@ test('Speech is heard on this PC; a program that dies is started again', async (
   const heard = await Promise.all([100, 800, 1500, 3000].map(pitch => hear(tone(pitch))))
   expect(heard).toMatchObject(['walk-in customer', 'tata salt three', 'sugar two kg', 'discount 15'].map(text => ({ success: true, text })))
   expect(await hear(new Uint8Array(3000))).toEqual({ success: true, text: '' })
+  expect(await hear([...new Float32Array(tone(1500).buffer)] as never)).toMatchObject({ text: 'sugar two kg' }) // as an add-on sends them
   expect(await hear(new Uint8Array(31 * 64_000))).toMatchObject({ message: 'That was too long — please speak in shorter sentences.' })
 
   const during = hear(new Uint8Array(29 * 64_000))
