@@ -8,7 +8,7 @@ import type { Known } from '../rules/known.ts'
 import { atOnce } from '../rules/names.ts'
 import { understandOffline } from '../rules/offline/commands.ts'
 import { fix } from '../rules/offline/fix.ts'
-import { type MatchCatalog, parse } from '../rules/offline/parse.ts'
+import { type MatchCatalog, type MatchCommand, parse } from '../rules/offline/parse.ts'
 import { prepared } from '../rules/offline/prepare.ts'
 import { search } from '../rules/offline/search.ts'
 import { type Names, namesOf } from '../rules/offline/shelf.ts'
@@ -16,7 +16,23 @@ import { tokenize } from '../rules/offline/words.ts'
 import { romanize } from '../rules/script.ts'
 import { names } from './names.ts'
 
-publish({ VoiceOfflineMatch: { parse: (text: string, catalog: MatchCatalog = {}) => atOnce(parse(text, catalog)), fix, romanize, fold, tokenize } })
+const unnamed = { id: '', name: '' }
+/** What add-ons of other makers read in a command's fields when these weren't said. */
+const unsaid: { [Action in MatchCommand['action']]?: object } = {
+  add_item: { ...unnamed, qty: null },
+  remove_item: { ...unnamed, qty: null },
+  select_customer: unnamed,
+  set_discount: { row: null, percent: null, amount: null, unit: '' },
+  set_mrp: { row: null, mrp: null },
+  set_price: { row: null, price: null },
+  set_qty: { row: null, qty: null },
+  payment: { amount: null },
+  new_customer: { name: '', phone: '' },
+  new_product: { name: '', price: null, mrp: null, gst_rate: null, hsn: '' },
+  edit_product: { name: '' },
+}
+const parseWhole = (text: string, catalog: MatchCatalog = {}) => atOnce(parse(text, catalog)).map(command => ({ ...unsaid[command.action], ...command }))
+publish({ VoiceOfflineMatch: { parse: parseWhole, fix, romanize, fold, tokenize } })
 
 /** The names of each list. As soon as anything in a list changes, the page has a new one. */
 const read = new WeakMap<object, Promise<Names>>()
