@@ -144,6 +144,7 @@ test('What is close is a choice, and what is a remark changes nothing', async ()
     ['sugar 2', [{ action: 'add_item', name: 'sugar', qty: 2, candidate_ids: ['1', '9'], confident: false }]], // two products have the name
     ['customer balaji', [{ action: 'select_customer', name: 'balaji', candidate_ids: ['2', '3'], confident: false }]],
     ['rice 2 and blue elephant 3 and biscuits 4', [{ name: 'rice' }, { name: 'biscuits' }], ['blue elephant 3']],
+    ['ghee pure 2', [{ action: 'add_item', name: 'ghee pure', qty: 2 }]],
     ['trice 45', []],
     ['he told me of rice', []],
     ['remove rice', []], // it isn't on the bill

@@ -37,7 +37,10 @@ function customerIn({ id, name, candidates, confident, spoken }: Named, text: st
 }
 
 /** All that was said of the name. This is asked about and learned, not the one word that was found. */
-const wholeName = ({ said }: ItemCommand) => said.filter(token => !isNumber(token) && !isAny(token, 'unit', 'filler')).join(' ')
+function wholeName({ said, spoken }: ItemCommand) {
+  const found = spoken.split(' ') // also "ghee", which sounds like a filler
+  return said.filter(token => !isNumber(token) && (found.includes(token) || !isAny(token, 'unit', 'filler'))).join(' ')
+}
 
 interface Shop {
   products: Names
