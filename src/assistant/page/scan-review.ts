@@ -15,6 +15,7 @@ import type { Bill } from '../../trade/page/bill.ts'
 import { finderOf } from '../../trade/page/product-finder.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import { withFigures } from '../../trade/rules/line.ts'
+import { comparedName } from '../../trade/rules/name-scores.ts'
 import { billTotals } from '../../trade/rules/trade-math.ts'
 import {
   amountOf,
@@ -41,6 +42,12 @@ const shown = (amount: number | null) => (amount === null ? '—' : money(amount
 const noMatch = (hint: string) => (typed: string) => (typed ? `No match for “${typed}”` : hint)
 /** Returns the candidates with the present choice first, so that Enter never changes it. */
 const offered = <Row>(now: Row | undefined, candidates: readonly Row[]) => (now ? [now, ...candidates.filter(row => row !== now)] : candidates)
+
+/** Returns the rows that a search has `found`. If it found none: those whose name has the typed text, however both are written: "salt 1KG" in "Salt 1 kg". */
+function orAlike<Row>(found: readonly Row[], rows: readonly Row[], nameOf: (row: Row) => string, typed: string) {
+  const key = comparedName(typed)
+  return found.length > 0 || !key ? found : rows.filter(row => comparedName(nameOf(row)).includes(key))
+}
 
 function readOf({ supplier: { name, gstin, phone, city } }: Review['data']) {
   return html`On invoice: <b>${name || '—'}</b>${gstin && html` · GSTIN <b>${gstin}</b>`}${phone && ` · ${phone}`}${city && ` · ${city}`}`
@@ -204,7 +211,7 @@ export async function reviewBill<Filled>(
       const name = ({ cus_name }: Party) => cus_name
       parties = { of: customers, search: nameSearch(customers, name, ({ cus_name, gst_num }) => `${cus_name} ${gst_num ?? ''}`) }
     }
-    return parties.search(typed)
+    return orAlike(parties.search(typed), customers, ({ cus_name }) => cus_name, typed)
   }
   const supplierList = suggest<Party>(supplierBox, {
     rows: typed => (typed.trim() ? searchParties(typed) : offered(review.supplier, review.suppliers)),
@@ -224,6 +231,7 @@ export async function reviewBill<Filled>(
   // ---- its lines
   const rows = [...modal.querySelectorAll<HTMLElement>('[data-line]')]
   const lists: SuggestionList[] = []
+  const searchProducts = (typed: string) => orAlike(finderOf(bill.catalogue).search(typed), bill.catalogue.products, ({ prod_name }) => prod_name, typed)
   function showLine(place: number) {
     const line = lines[place]!
     const row = rows[place]!
@@ -256,7 +264,7 @@ export async function reviewBill<Filled>(
     const line = lines[place]!
     const box = the<HTMLInputElement>('[data-field=product]', row)
     lists[place] = suggest<Product>(box, {
-      rows: typed => (typed.trim() ? finderOf(bill.catalogue).search(typed) : offered(line.product, line.candidates)),
+      rows: typed => (typed.trim() ? searchProducts(typed) : offered(line.product, line.candidates)),
       text: ({ prod_name }) => prod_name,
       line: ({ prod_name, hsn_code }) => html`${prod_name} <small class="muted">${hsn_code && `HSN ${hsn_code}`}</small>`,
       key: ({ id }) => id,

@@ -72,6 +72,9 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
   await page.waitForSelector('#scanReview', { visible: true })
   expect([await text('#supplierStatus'), await text('#customerSearch')]).toEqual(['✓ Newly created', 'Nandi Mills'])
   expect(await text('#scanBooked dd')).toBe('630.00')
+  await page.focus('[data-line="1"] [data-field=product]')
+  await page.keyboard.type('salt 1KG') // as it stands on bills
+  await page.waitForSelector('.suggest-row ::-p-text(HSN 25010020)')
   await page.click('#scanReview .btn-primary')
   await page.waitForSelector('#billingTableBody tr')
   await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')

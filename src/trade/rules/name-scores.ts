@@ -15,7 +15,7 @@ const SAME = 2
 const NAMES_A_PIECE = 2000
 
 /** Returns a name as it is compared: "1KG" is "1 kg". */
-const keyOf = (name: unknown) => nameKey(name).replace(/\d(?=[a-z])/g, '$& ')
+export const comparedName = (name: unknown) => nameKey(name).replace(/\d(?=[a-z])/g, '$& ')
 
 export interface Looked<Row> {
   /** Only rows with a higher score are found. */
@@ -44,7 +44,7 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
   const parts: string[] = []
   let length = 0
   for (const [place, row] of rows.entries()) {
-    const key = keyOf(nameOf(row))
+    const key = comparedName(nameOf(row))
     starts[place] = length
     parts.push(key)
     length += key.length + 1
@@ -63,7 +63,7 @@ export function* nameScores<Row>(rows: readonly Row[], nameOf: (row: Row) => unk
   const isWithin = new Uint8Array(rows.length)
 
   return function* look(name, { above, most, more }) {
-    const key = keyOf(name)
+    const key = comparedName(name)
     if (!key) return []
     const touched: number[] = []
     const touch = (place: number) => shared[place] === 0 && isWithin[place] === 0 && touched.push(place)
