@@ -63,7 +63,7 @@ test('an empty list may come as an empty record or a text, and one with gaps wit
 
 test('an empty record may come as an empty list', () => {
   expect(read('readDineInSettings_desk', { success: true, data: [] })?.data).toMatchObject({ dine_in_enabled: null, role: null })
-  expect(read('harloBoot_desk', { success: true, data: [] })?.data).toBeNull()
+  expect(read('harloMyToday_desk', { success: true, data: [] })?.data).toBeNull()
   expect(read('getPrintInvoiceMeta', { success: true, data: { payment: [] } })?.data).toMatchObject({ payment: null }) // not paid yet
 })
 

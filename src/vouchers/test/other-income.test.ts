@@ -101,7 +101,7 @@ test('what is typed after a new customer was saved is the amount, and doesn’t 
 test('a receipt is printed also when the company can’t be read; an income that can’t be read isn’t called missing', async () => {
   const { page, cloud, host } = await openScreen('other_income')
   await page.evaluateOnNewDocument(() => {
-    window.print = () => void (window.top!.document.title = document.body.textContent)
+    window.print = () => void (window.top!.name = document.body.textContent)
   })
   await page.reload()
   await page.locator('[data-pane=listIncome]').click()
@@ -109,7 +109,7 @@ test('a receipt is printed also when the company can’t be read; an income that
   const { ask } = host
   host.ask = async (name, ...asked) => (name === 'getOrganisation' ? JSON.stringify({ answer: {}, failed: 'No answer' }) : ask(name, ...asked))
   await page.locator('#listIncome [data-action=receipt]').click()
-  await page.waitForFunction(() => document.title.includes('Receipt No'))
+  await page.waitForFunction(() => window.name.includes('Receipt No'))
   for (const [fault, says] of [
     ['drop', 'Receipt Failed'],
     ['refuse', 'Income Not Found'],
