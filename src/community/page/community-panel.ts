@@ -325,11 +325,9 @@ async function request(button: HTMLButtonElement) {
   button.disabled = true
   button.textContent = 'Sending…'
   const { success, message } = await ask('communityRequest', code!)
-  if (!success) {
-    button.disabled = false
-    button.textContent = 'Add Friend'
-    return void note(message || 'Failed', 'error')
-  }
+  button.disabled = false // the server may go on listing the company
+  button.textContent = 'Add Friend'
+  if (!success) return void note(message || 'Failed', 'error')
   void note(`Request sent to ${name}`, 'success')
   await Promise.all([search(), readPartners()])
 }
