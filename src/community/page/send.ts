@@ -7,7 +7,7 @@ import type { SharedSplit } from '../rules/shared-bill.ts'
 
 type Entry = Source & Partial<Omit<BillToShare, keyof Source | 'payload'> & BillToShare['payload']>
 
-const isWhole = ({ cus_id, source_ref, direction }: Source) => Boolean(cus_id && source_ref && direction)
+const isWhole = (source?: Source) => Boolean(source?.cus_id && source.source_ref && source.direction)
 /** Returns the answer of `asked`, or `otherwise` when the request fails. */
 const quietly = <Answer>(name: string, asked: Promise<Answer>, otherwise: Answer) =>
   asked.catch((error: Error) => {
@@ -27,12 +27,16 @@ export async function communityPushEntry(entry: Entry) {
 }
 
 /** Tells the partner how a shared entry was paid. `updated` of the answer tells whether the partner has got that. */
-export async function communityPushPayment({ cus_id, direction, source_ref, cash, bank, credit }: Source & Partial<SharedSplit>) {
+export async function communityPushPayment(entry: Source & Partial<SharedSplit>) {
   const none = { updated: false }
-  const source = { cus_id, direction, source_ref }
-  if (!isWhole(source)) return none
+  if (!isWhole(entry)) return none
+  const { cus_id, direction, source_ref, cash, bank, credit } = entry
   const split = { cash: Number(cash) || 0, bank: Number(bank) || 0, credit: Number(credit) || 0 }
-  return quietly('communityPushPayment', ask('communityTxnSetPayment', { ...source, ...split }), none)
+  return quietly('communityPushPayment', ask('communityTxnSetPayment', { cus_id, direction, source_ref, ...split }), none)
 }
 
-publish({ communityPushEntry, communityPushPayment })
+/** Tells the server which own entry a received bill has become. Nivra's own saves do that in the host. */
+const communityMarkPrefillSaved = (txn_id: number, target_ref: number) =>
+  void quietly('communityMarkPrefillSaved', ask('communityTxnSetTargetRef', { txn_id, target_ref, update_at: null }), undefined)
+
+publish({ communityPushEntry, communityPushPayment, communityMarkPrefillSaved })
