@@ -1,6 +1,6 @@
 // The exchange of bills between companies that both use Nivra. The server keeps all its records and makes all its checks.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, accepted, aside, asReplied, both, inItsReply, read, refused, refusedReply } from '../toolkit/rules/operations.ts'
+import { type Accepted, aside, asReplied, both, inItsReply, read, refusedReply } from '../toolkit/rules/operations.ts'
 import type { Direction, SharedBillPayload, SharedSplit, Versions } from './rules/shared-bill.ts'
 
 /** The company as others see it. */
@@ -149,7 +149,7 @@ export const community = {
   communityInbox: read<Accepted & Inbox, void, Inbox>('communityInbox_desk', {
     done: both,
     answer: ({ update_count = 0, ...reply }) => ({ ...reply, success: true, update_count }),
-    otherwise: message => ({ ...noBills, ...refused(message) }),
+    otherwise: (message, reply) => ({ ...refusedReply(message, reply), ...noBills }),
   }),
   /** The bill comes as the seller's PC has written it: `linesOf` and the like read it with care. */
   communityTxnDetail: read<
@@ -164,8 +164,8 @@ export const community = {
     { data: (Omit<AcceptedBill, 'payload'> & { payload: unknown }) | null }
   >('communityRespondTxn_desk', {
     done: both,
-    answer: reply => ({ ...accepted(reply), data: (reply.data ?? null) as AcceptedBill | null }),
-    otherwise: message => ({ ...refused(message), data: null }),
+    answer: reply => ({ ...asReplied.answer(reply), data: (reply.data ?? null) as AcceptedBill | null }),
+    otherwise: (message, reply) => ({ ...refusedReply(message, reply), data: null }),
   }),
   communityTxnAckUpdate: txn<{ txn_id: number }>('communityTxnAckUpdate_desk'),
   communityTxnRestartFromUpdate: txn<{ txn_id: number }>('communityTxnRestartFromUpdate_desk'),

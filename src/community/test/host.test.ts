@@ -4,9 +4,11 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { openTill } from '../../../practice-cloud/test/till.ts'
 import { billing } from '../../billing/operations.ts'
+import { dispatcher } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { SaveRecord } from '../../toolkit/host/unfinished.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
+import { type Operation, Refusal } from '../../toolkit/rules/operations.ts'
+import { packed } from '../../toolkit/rules/travel.ts'
 import { originTable } from '../../trade/host/origins.ts'
 import { openBillSharing } from '../host/exchange.ts'
 import { community } from '../operations.ts'
@@ -98,4 +100,13 @@ test('a cancelled bill is gone at once, and its partner hears of it when he can,
   ])
   const { id: txn_id } = (await ask('communityInbox_desk')).data.find(({ source_inv_no }: { source_inv_no: string }) => source_inv_no === kept.number)
   expect((await ask('communityTxnDetail_desk', { txn_id })).data.payload.payment.cash).toBe(100)
+})
+
+test('add-ons read in each reply that nobody is logged in, and its status', async () => {
+  const forward = () => Promise.reject(new Refusal('Not logged in', { status: 401 }))
+  const { ask } = dispatcher(community, {}, { forward, commonApi: forward }, { call: forward })
+  for (const [name, { inReply }] of Object.entries<Operation>(community)) {
+    const { answer } = JSON.parse(packed({ ...(await ask(name, undefined, { tell: () => {} })), inReply }))
+    expect(answer, name).toMatchObject({ status: 401, success: false, message: 'Not logged in' })
+  }
 })

@@ -90,8 +90,8 @@ function each(answer: unknown, change: (value: unknown) => unknown) {
 }
 
 /** Returns an answer as `data` of a reply: add-ons read there whether it could be had, and why not. */
-const replyWith = ({ answer: data, failed }: Outcome) =>
-  failed === undefined ? { status: 200, success: true, message: '', data } : { success: false, message: failed, error: failed, data }
+const replyWith = ({ answer: data, failed, refusedWith: status }: Outcome) =>
+  failed === undefined ? { status: 200, success: true, message: '', data } : { status, success: false, message: failed, error: failed, data }
 
 /** Packs an outcome into the text that is sent to the page. */
 export const packed = (outcome: Outcome) =>
