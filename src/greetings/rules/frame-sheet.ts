@@ -78,9 +78,9 @@ export const frameSheet = `
 .greeting .fr-initials{display:grid;place-items:center;padding:0;background:linear-gradient(150deg,#fff1b8,#e3b65a);color:var(--fc-deep);font:700 5cqw/1 var(--serif)}
 .greeting .fr-org-text{min-width:0}
 .greeting .fr-org-name{padding-block:.3cqw;color:#fff4d8;font:700 calc(var(--nfs)*1cqw)/1.16 var(--serif);overflow-wrap:anywhere;text-wrap:balance}
-.greeting .fr-greet{flex:none;max-width:100%;color:var(--greet,var(--orn2));font:700 6.6cqw/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
-.greeting .g-lg{font-size:5.6cqw}
-.greeting .g-xl{font-size:4.6cqw}
+.greeting .fr-greet{flex:none;max-width:100%;color:var(--greet,var(--orn2));font:700 calc(6.6cqw*var(--size))/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
+.greeting .g-lg{font-size:calc(5.6cqw*var(--size))}
+.greeting .g-xl{font-size:calc(4.6cqw*var(--size))}
 
 .greeting .fr-mwrap{--ring-grad:linear-gradient(120deg,var(--orn2),var(--orn) 28%,rgba(255,255,255,.1) 50%,var(--orn) 72%,var(--orn2));z-index:0;flex:1;width:100%;min-height:0}
 .greeting .fr-ambient{position:absolute;inset:-${glow.above}cqw -${glow.beside}cqw -${glow.below}cqw;opacity:${glow.opacity};filter:blur(${glow.blur}cqw) saturate(${glow.saturation});pointer-events:none}
@@ -101,8 +101,8 @@ export const frameSheet = `
 .greeting .fr-sound{position:absolute;right:1.6cqw;bottom:1.6cqw;display:grid;place-items:center;width:max(30px,7cqw);height:max(30px,7cqw);border:0;border-radius:50%;background:#000a;color:#fff;font-size:max(14px,3.2cqw);z-index:1}
 
 .greeting :is(.fr-greet,.fr-title,.fr-msg,.fr-foot){text-shadow:0 0 1cqw var(--halo),0 0 1cqw var(--halo),0 0 .5cqw var(--halo)}
-.greeting .fr-title{flex:none;max-width:100%;font:700 5cqw/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
-.greeting .fr-msg{flex:none;display:-webkit-box;-webkit-box-orient:vertical;-webkit-line-clamp:3;overflow:hidden;margin-top:-1cqw;color:var(--tx2);font-size:3cqw;line-height:1.4;text-wrap:balance;overflow-wrap:anywhere}
+.greeting .fr-title{flex:none;max-width:100%;font:700 calc(5cqw*var(--size))/1.2 var(--serif);text-wrap:balance;overflow-wrap:anywhere}
+.greeting .fr-msg{flex:none;max-width:100%;margin-top:-1cqw;color:var(--tx2);font-size:calc(3cqw*var(--size));line-height:1.4;white-space:pre-line;text-wrap:balance;overflow-wrap:anywhere}
 .greeting .fr-foot{flex:none;max-width:88cqw;padding-top:1.4cqw;border-top:.16cqw solid color-mix(in srgb,var(--line) 55%,transparent);color:var(--tx2);font-size:2.55cqw;font-weight:500;line-height:1.55}
 .greeting .fr-foot-line{text-align:center;overflow-wrap:anywhere}
 .greeting .fr-foot-line>span:not(.fr-dot){display:inline-block;max-width:100%}

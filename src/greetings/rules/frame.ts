@@ -111,7 +111,11 @@ function mediaBox({ media, event, mediaBase = '', preview }: FrameOptions, { orn
 }
 
 const greetSize = (text: string) => (text.length > 26 ? ' g-xl' : text.length > 16 ? ' g-lg' : '')
-const textPart = (marks: string, text: string) => text && html`<div class="${marks}" dir="auto">${text}</div>`
+/** A text of the greeting. One with more characters than `room` gets smaller letters, down to `least` of their size, so that the picture keeps its place. */
+function textPart(marks: string, text: string, room: number, least: number) {
+  const size = Math.max(least, Math.min(1, Math.sqrt(room / text.length)))
+  return text && html`<div class="${marks}" style="--size:${size.toFixed(2)}" dir="auto">${text}</div>`
+}
 
 /**
  * Returns the HTML of a greeting in its frame, with the company's name and address. `ratioOf` must return the width of a photo or video divided by its height,
@@ -146,7 +150,7 @@ export function frameMarkup(options: FrameOptions, ratioOf: (address: string) =>
   )
   return html`<div class="frame greeting fs-${style}${tall && ' fr-tall'}" style="${look}"><div class="fr-deco">${deco[style](colours)}</div>
 <div class="fr-inner"><div class="fr-org fr-plaque">${BANNER_DECOR}${logo}<div class="fr-org-text"><div class="fr-org-name" style="--nfs:${nameSize(name)}" dir="auto">${name}</div></div></div>
-${textPart(`fr-greet${greetSize(greeting)}`, greeting)}<div class="fr-mwrap">${mediaBox(options, colours)}</div>${textPart('fr-title', title)}${textPart('fr-msg', message)}${foot}</div>${sides}</div>`
+${textPart(`fr-greet${greetSize(greeting)}`, greeting, 60, 0.6)}<div class="fr-mwrap">${mediaBox(options, colours)}</div>${textPart('fr-title', title, 50, 0.6)}${textPart('fr-msg', message, 165, 0.73)}${foot}</div>${sides}</div>`
 }
 
 /** Returns the HTML of a small sample greeting in this frame and colour, for a picker. */
