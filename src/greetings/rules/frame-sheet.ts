@@ -133,8 +133,7 @@ export const frameSheet = `
 .greeting.fr-tall .fr-ring{opacity:.4}
 .greeting.fr-tall .fr-media{border-radius:0;background:none}
 .greeting.fr-tall :is(.fr-ring,.fr-media>:is(img,video)){border-radius:0}
-.greeting.fr-tall .fr-vid-tag{display:none}
-.greeting.fr-tall .fr-sound{top:45%;bottom:auto}
+.greeting.fr-tall :is(.fr-vid-tag,.fr-sound){top:45%;bottom:auto}
 .greeting.fr-tall .fr-ambient{inset:-${glow.tall}cqw 0;opacity:1}
 .greeting.fr-tall .fr-mwrap+*{margin-top:auto}
 .greeting.fr-tall .fr-inner::before{content:"";position:absolute;inset:0;z-index:-1;background:linear-gradient(#0009,#0000 26%,#0000 68%,#000b);pointer-events:none}
