@@ -144,8 +144,8 @@ export const frameSheet = `
 
 .still .greeting,.still .greeting *,.still .greeting ::after{animation:none!important}
 .still .bn-shine{display:none}
-.only-back .greeting .fr-inner,.only-front .greeting :is(.fr-deco,.fr-sides){visibility:hidden}
-.only-front .greeting{background:none}
+.only-back .greeting .fr-inner,.only-front .greeting :is(.fr-deco,.fr-sides,.fr-ambient,.fr-media>:not(.fr-ring)){visibility:hidden}
+.only-front :is(.greeting,.fr-media){background:none}
 .no-ring .greeting .fr-ring{display:none}
 .resting .greeting,.resting .greeting *,.resting .greeting ::after{animation-play-state:paused!important}
 `
