@@ -58,8 +58,8 @@ export function greetingsWork(
     return `/${shelf}/${name}`
   }
 
-  async function draw({ org = {}, layer, animated, mediaRatio, tall = false, ...shown }: FrameOptions) {
-    const logo = org.org_logo ? await pictureAt(org.org_logo) : ''
+  async function draw({ org, layer, animated, mediaRatio, tall = false, ...shown }: FrameOptions) {
+    const logo = org?.org_logo ? await pictureAt(org.org_logo) : ''
     const frame = frameMarkup({ ...shown, tall, preview: false, mediaBase: mediaPath, org: { ...org, org_logo: logo === nothing ? '' : logo } })
     const ground = asMarkup(`html,body{margin:0;background:none;overflow:hidden}${frameSheet}`)
     const document = html`<!doctype html><html lang="en-GB"><head><meta charset="utf-8"><link rel="stylesheet" href="/look.css"><style>${ground}</style></head>
