@@ -119,10 +119,10 @@ export function applySound(within: ParentNode, on: boolean) {
 publish({
   /** For add-ons of other makers. */
   EventFrame: {
-    render: (options: FrameOptions) => frameMarkup(options, knownShape).text,
+    render: (options: FrameOptions = {}) => frameMarkup(options, knownShape).text,
     swatch: (style: string, colour: string) => swatch(style, colour).text,
     STYLES: frameStyles,
-    longDate,
+    longDate: (day?: string | null) => longDate(day ?? ''),
     applySound,
     probeShape: aspectRatio,
     probeTall: async (address: string, type: string) => isTallRatio(await aspectRatio(address, type)),

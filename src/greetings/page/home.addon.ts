@@ -53,6 +53,7 @@ function open(id?: number) {
 async function check(mayAnnounce: boolean) {
   if (!isOn) return
   const { success, data, secure_code = '', org, mediaBase } = await askLater('customerEventsList')
+  const { openCard } = await import('./card.ts') // at once: add-ons look for its `EventFrame` also when no greeting is new
   if (!success || !isOn) return
   const kept = keptFor(secure_code)
   const fresh = newGreetings(data, kept.seen.read(), today(new Date()))
@@ -61,8 +62,6 @@ async function check(mayAnnounce: boolean) {
   const announced = fresh.filter(greeting => greetingTime(greeting) > alerted).sort((a, b) => (a.event_date ?? '').localeCompare(b.event_date ?? ''))
   if (!mayAnnounce || closeWindow || announced.length === 0) return
   kept.alerted.write(Math.max(...announced.map(greetingTime)))
-  const { openCard } = await import('./card.ts')
-  if (closeWindow || !isOn) return
   closeCard?.()
   const close = openCard({
     greetings: announced.map(kept.inChosenDesign),
