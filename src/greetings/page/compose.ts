@@ -3,7 +3,7 @@ import type { Box, Diyas, MediaRect, Ring, Turning } from '../operations.ts'
 import { look } from '../rules/look.ts'
 import { angleAt, flameScale, ringLight, scaleInto, shineAt } from '../rules/motion.ts'
 
-type Drawn<T> = Omit<T, 'svg'> & { image: ImageBitmap }
+export type Drawn<T> = Omit<T, 'svg'> & { image: ImageBitmap }
 export interface Layers {
   width: number
   height: number
@@ -13,11 +13,13 @@ export interface Layers {
   front: ImageBitmap
   corners: Drawn<Turning>[]
   chakra: Drawn<Turning> | null
-  diyas: (Pick<Diyas, keyof Box | 'flames'> & { image: ImageBitmap; flame: ImageBitmap }) | null
+  diyas: (Pick<Diyas, keyof Box | 'flames'> & { image: ImageBitmap; flame: ImageBitmap | undefined }) | null
   ring: Ring | null
   banner: MediaRect | null
 }
+export type Surface = OffscreenCanvas | HTMLCanvasElement
 export type Brush = OffscreenCanvasRenderingContext2D | CanvasRenderingContext2D
+export const brushOf = (surface: Surface) => surface.getContext('2d') as Brush
 export interface Picture {
   image: CanvasImageSource
   width: number
@@ -32,7 +34,8 @@ export interface Picture {
 const SMALL = 120
 const GLOWS_S = 0.095
 
-function drawInto(brush: Brush, { image, width, height, rotation }: Picture, { x, y, w, h }: Box, mode: 'cover' | 'contain') {
+/** Draws a picture in the middle of a box, which it fills ('cover') or fits into ('contain'). */
+export function drawInto(brush: Brush, { image, width, height, rotation }: Omit<Picture, 'time'>, { x, y, w, h }: Box, mode: 'cover' | 'contain') {
   const scale = scaleInto(width, height, rotation, { w, h }, mode)
   brush.save()
   brush.translate(x + w / 2, y + h / 2)
@@ -48,9 +51,12 @@ const rounded = ({ x, y, w, h, radius }: MediaRect, path = new Path2D()) => {
 
 /**
  * Returns the function that draws one picture of a video on a canvas, in its frame. The moving parts of the frame are drawn as they are at the picture's
- * `time`.
+ * `time`. `surface` must return a new canvas of the given size.
  */
-export function frameDrawer({ width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers): (brush: Brush, picture: Picture) => void {
+export function frameDrawer(
+  { width, height, rect, back, front, corners, chakra, diyas, ring, banner }: Layers,
+  surface: (width: number, height: number) => Surface = (w, h) => new OffscreenCanvas(w, h),
+): (brush: Brush, picture: Picture) => void {
   const part = width / 100
   const { glow, shine } = look
   const border = Math.round(look.ring.width * part)
@@ -66,11 +72,11 @@ export function frameDrawer({ width, height, rect, back, front, corners, chakra,
   const scale = SMALL / around.w
   const blur = Math.max(2, glow.blur * part * scale)
   const margin = Math.ceil(blur * 2.5)
-  const small = new OffscreenCanvas(SMALL, Math.max(1, Math.round(around.h * scale)))
-  const blurred = new OffscreenCanvas(small.width + 2 * margin, small.height + 2 * margin)
+  const small = surface(SMALL, Math.max(1, Math.round(around.h * scale)))
+  const blurred = surface(small.width + 2 * margin, small.height + 2 * margin)
   /** The glow at its place in the picture. Scaling it up smoothly takes long, so it is kept for the next pictures. */
-  const scaled = new OffscreenCanvas(width, height)
-  const [smallBrush, blurBrush, scaledBrush] = [small.getContext('2d')!, blurred.getContext('2d')!, scaled.getContext('2d')!]
+  const scaled = surface(width, height)
+  const [smallBrush, blurBrush, scaledBrush] = [brushOf(small), brushOf(blurred), brushOf(scaled)]
   scaledBrush.imageSmoothingQuality = 'high'
   let glowsAt = Number.NaN
 
@@ -104,6 +110,7 @@ export function frameDrawer({ width, height, rect, back, front, corners, chakra,
   function drawDiyas(brush: Brush, time: number) {
     if (!diyas) return
     brush.drawImage(diyas.image, diyas.x, diyas.y, diyas.w, diyas.h)
+    if (!diyas.flame) return
     for (const { x, y, w, h, delay } of diyas.flames) {
       const [across, up] = flameScale(time, delay)
       brush.drawImage(diyas.flame, x + (w - w * across) / 2, y + h - h * up, w * across, h * up)
@@ -114,7 +121,11 @@ export function frameDrawer({ width, height, rect, back, front, corners, chakra,
     if (!ring || ring.stops.length === 0) return
     const { from, to } = ringLight(ring, time)
     const light = brush.createLinearGradient(from[0], from[1], to[0], to[1])
-    for (const { color, pos } of ring.stops) light.addColorStop(Math.min(1, Math.max(0, pos)), color)
+    for (const { color, pos } of ring.stops) {
+      try {
+        light.addColorStop(Math.min(1, Math.max(0, pos)), color)
+      } catch {} // a colour that the canvas doesn't know is left out
+    }
     const { x, y, w, h, radius, width } = ring
     brush.fillStyle = light
     const inner = { x: x + width, y: y + width, w: w - 2 * width, h: h - 2 * width, radius: Math.max(0, radius - width) }

@@ -11,6 +11,7 @@ import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, sh
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { fileFoot, greetingFile, isVideo, type OnShow } from './greeting-file.ts'
 import { isSoundOn, keepSound, keptFor } from './kept.ts'
+import './compose-names.ts'
 import './greetings.css'
 
 const colours = ['#b45309', '#7c2d12', '#b91c1c', '#be185d', '#7e22ce', '#1e3a8a', '#0369a1', '#0f766e', '#15803d', '#a16207', '#44403c']
