@@ -19,6 +19,8 @@ export interface OpenLine {
   /** The line as it is entered here. `own`: as the partner sent it. */
   line: SharedBillLine
   own: SharedBillLine
+  /** False when the partner hasn't told the GST rate. */
+  tellsTax: boolean
   /** The product that the line may mean. */
   guess?: Product
 }
@@ -138,7 +140,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const { own } = asked
     if (!chosen) return ui.toast('Pick a product, or choose Create as New Product', 'error')
     const isNew = chosen === NEW
-    const product = isNew ? await create(own) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
+    const product = isNew ? await create(asked) : bill.catalogue.products.find(({ id }) => String(id) === chosen)
     if (!product && !isNew) return ui.toast("That product couldn't be found", 'error')
     if (product && (!isNew || nameKey(product.prod_name) === nameKey(own.name))) {
       // Other lines of the same goods, such as what came free with them, mean this product, too.
@@ -154,10 +156,10 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   })
 
   /** Opens the form for a new product, in the place of this pop-up. The seller's price is its cost here. */
-  async function create({ name, hsn, rate, tax_percent }: SharedBillLine) {
+  async function create({ own: { name, hsn, rate, tax_percent }, tellsTax }: OpenLine) {
     modal.hidden = true
     try {
-      return await enterProduct({ prod_name: name, hsn_code: hsn, cp: rate, tax: tax_percent })
+      return await enterProduct({ prod_name: name, hsn_code: hsn, cp: rate, ...(tellsTax && { tax: tax_percent }) })
     } finally {
       modal.hidden = false
     }

@@ -143,7 +143,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const short = await removeShort(bill)
   const open = received.lines.flatMap((line, place) => {
     const match = matches[place]
-    return isFound(match) && !short.has(match.row.id) ? [] : { line, own: own[place]!, guess: match?.row }
+    const tellsTax = text(payload?.items?.[place]?.tax_percent) !== ''
+    return isFound(match) && !short.has(match.row.id) ? [] : { line, own: own[place]!, tellsTax, guess: match?.row }
   })
   const isWhole = open.length === 0
   if (!isWhole)
