@@ -39,10 +39,16 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   )
   const content = the('.modal-content', modal)
 
-  /** Returns false, and says what is left to do, while the entry can't be saved. Else closes the pop-up, as "Continue" does. */
+  /**
+   * Returns false, says what is left to do, and shows the list of it, while the entry can't be saved. Else closes the pop-up, as "Continue" does.
+   */
   function maySave() {
     if (open.length === 0) closeModal(modal)
-    else void ui.toast(`${open.length} item(s) from your supplier still need to be matched or created first.`, 'error')
+    else {
+      void ui.toast(`${open.length} item(s) from your supplier still need to be matched or created first.`, 'error')
+      if (!modal.isConnected) document.body.append(modal) // an add-on has taken it off the page
+      showList()
+    }
     return open.length === 0
   }
   const save = the('#generateInvoiceBtn')
@@ -54,6 +60,8 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     { key: 'Escape', layer: 'popup', when: () => shows('[data-cancel]'), act: showList },
   ])
 
+  /** The place in the list of the line that was looked at last. */
+  let latest = 0
   function showList() {
     const says =
       open.length > 0
@@ -71,7 +79,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
             )
       }</ul></div>
       <div class="modal-footer"><button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
-    the(open.length > 0 ? '[data-resolve]' : '[data-continue]', content).focus()
+    the(open.length > 0 ? `[data-resolve="${Math.min(latest, open.length - 1)}"]` : '[data-continue]', content).focus()
   }
 
   function showLine(asked: OpenLine) {
@@ -169,14 +177,16 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const button = (target as Element).closest<HTMLButtonElement>('button')
     if (!button) return
     const { resolve } = button.dataset
-    if (resolve !== undefined) showLine(open[Number(resolve)]!)
+    if (resolve !== undefined) showLine(open[(latest = Number(resolve))]!)
     else if (button.matches('[data-cancel]')) showList()
     else if (button.matches('[data-continue]')) closeModal(modal)
   })
 
-  const closed = openModal(modal, { stays: true })
-  showList()
-  await closed
+  do {
+    const closed = openModal(modal, { stays: true })
+    showList()
+    await closed
+  } while (open.length > 0) // voice and add-ons can close any pop-up
   ended.abort()
   withoutKeys()
   modal.remove()

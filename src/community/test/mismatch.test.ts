@@ -17,6 +17,9 @@ test('products that the buyer lacks are matched or created first; the entry then
   await page.click('[data-act=accept]')
 
   await page.waitForSelector('[data-resolve="2"]')
+  await page.$eval('#mismatchModal', modal => modal.remove()) // as an add-on may
+  await page.$eval('#generateInvoiceBtn', button => (button as HTMLButtonElement).click())
+  await page.waitForSelector('[data-resolve="2"]')
   await press(page, 'Alt+s')
   await page.waitForSelector('.say-toast ::-p-text(3 item(s) from your supplier still need to be matched)')
   await page.locator('[data-resolve="2"]').click()
