@@ -42,7 +42,7 @@ export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
   const how = handOff.how()
   const { title } = opened.bill.side.words
-  if (how === 'ask' && !(await showCard(given, { label: `Incoming ${title}`, asks: true }))) return handOff.remove()
+  if (how === 'ask' && !(await showCard(given, { label: `Incoming ${title} entry`, asks: true }))) return handOff.remove()
   handOff.remove()
   const filled = await fill(opened, given)
   if (!filled) return
@@ -96,6 +96,8 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const received = receivedBill(payload, grand_total, bill.facts.taxed)
   const own = linesOf(payload)
   const meant = new Map<Product['id'], Meant>()
+  /** What the user has booked for this bill before: he has agreed to these products. */
+  const booked = new Set(isUpdate ? bill.now.lines.map(({ id }) => id) : [])
   const guessed: Guessed[] = []
   function lineOf(product: Product, sent: SharedBillLine) {
     const pricing = bill.pricing()
@@ -119,7 +121,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
       const lines = received.lines.flatMap((line, place) => {
         const match = matches[place]
         if (!isFound(match)) return []
-        meant.set(match.row.id, { line: own[place]!, by: match.by })
+        meant.set(match.row.id, { line: own[place]!, by: booked.has(match.row.id) ? 'user' : match.by })
         return lineOf(match.row, line)
       })
       const { source_inv_no, txn_date } = payload ?? {}

@@ -49,6 +49,7 @@ export interface MatchedParty {
  * fits.
  */
 export function matchParty(parties: readonly Party[], code: string, from: SharedBillPayload['from_org']): MatchedParty | undefined {
+  const linked = text(code)
   const gstin = text(from?.gstin).toUpperCase()
   const name = nameKey(text(from?.name))
   const find = (by: MatchedParty['by'], fits: (party: Party) => boolean) => {
@@ -56,7 +57,7 @@ export function matchParty(parties: readonly Party[], code: string, from: Shared
     return party && { party, by }
   }
   return (
-    (code ? find('link', ({ community_code }) => community_code === code) : undefined) ??
+    (linked ? find('link', ({ community_code }) => text(community_code) === linked) : undefined) ??
     (gstin ? find('gstin', ({ gst_num }) => (gst_num ?? '').trim().toUpperCase() === gstin) : undefined) ??
     (name ? (find('name', ({ cus_name }) => nameKey(cus_name) === name) ?? find('name', ({ cus_name }) => nameKey(cus_name).startsWith(name))) : undefined)
   )
