@@ -188,11 +188,11 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       draw.shop()
       if (day.shop) reading = know(day.shop)
     },
-    /** Returns the record of a visit; null when it can't be read. */
+    /** Returns the record of a visit. Throws when it can't be read. */
     async visitOf({ shop }: Call) {
       if (shop.cus_id === marked) await reading
       if (shop.cus_id === marked && known?.visit) return known.visit
-      return ask('beatVisitGet', { visit_id: shop.visit!.id })
+      return must('beatVisitGet', { visit_id: shop.visit!.id })
     },
     /** Returns false on a page that was left open over night, and opens the new day instead. */
     async isStillToday() {

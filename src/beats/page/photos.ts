@@ -1,5 +1,5 @@
 // Photos of a visit, such as a shelf or a damaged box. They are made smaller on this PC before they are sent.
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, must } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { drawnAt, readPicture } from '../../toolkit/page/picture-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -53,8 +53,8 @@ export function photosOf(day: DayState) {
     },
     /** Shows a photo. `mayDelete` adds a button to delete it, while the visit is open. */
     async view(id: number, mayDelete: boolean) {
-      const photo = await ui.busy('Loading photo...', () => ask('beatPhotoGet', { id }))
-      if (!photo) return notDone('The photo could not be read')
+      const photo = await ui.busy('Loading photo...', () => must('beatPhotoGet', { id })).catch((error: Error) => error)
+      if (!photo || photo instanceof Error) return notDone(photo?.message)
       const isUnwanted = await ui.form({
         title: photo.caption || 'Photo',
         content: html`<img class="photo-whole" src="${photo.image}" alt="${photo.caption || 'Photo'}">`,

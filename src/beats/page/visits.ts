@@ -61,7 +61,7 @@ export function visitsOf(day: DayState) {
    */
   async function whyNoOrder(call: Call) {
     void findPosition() // looked for during the question, so that nobody waits for it afterwards: the browser keeps it for a minute
-    const found = await day.visitOf(call)
+    const found = await day.visitOf(call).catch(() => null)
     const hasOrder = found ? found.orders.some(({ del_flag }) => del_flag !== cancelledOrder) : call.shop.visit!.orders > 0
     if (hasOrder || found?.visit.no_order_reason) return { reason: '' }
     return ui.form({
@@ -125,8 +125,8 @@ export function noteDialog(day: DayState): (call: Call) => Promise<unknown> {
     },
   })
   return async (at: Call) => {
-    const found = await day.visitOf(at)
-    if (!found) return notDone('The visit could not be read') // saved empty, the note would be lost
+    const found = await day.visitOf(at).catch((error: Error) => error)
+    if (!found || found instanceof Error) return notDone(found?.message) // saved empty, the note would be lost
     if (modal.classList.contains('show')) return
     call = at
     box('notes').value = found.visit.notes ?? ''
