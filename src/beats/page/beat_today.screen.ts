@@ -197,7 +197,7 @@ const pressed: Record<string, () => unknown> = {
   readAgain: () => day.load(),
   toBeats: () => go('beat'),
   ...beatActions(day, leave),
-  addCustomer: once(async () => (await day.isStillToday()) && (await withTools()).newShop()()),
+  addCustomer: once(async () => (await day.isStillToday()) && (await withTools()).newShop()),
 }
 the('#page').addEventListener('click', ({ target }) => {
   const button = (target as Element).closest('button')

@@ -93,9 +93,10 @@ export function newShop(day: DayState): () => Promise<unknown> {
   for (const name of ['phone', 'pin']) the(`#cm_${name}`).inputMode = 'numeric'
   publish({
     /** For add-ons of other makers that fill the form: sets the tax type by a GSTIN. */
-    beatCusTaxFromGst(given: string) {
+    beatCusTaxFromGst(given: unknown) {
       const { gst_state } = day.meta.org_cfg
-      if (gstin.complete(given) && gst_state) enterValue(the('#cm_tax_type'), String(taxTypeBetween(gst_state, given.slice(0, 2))))
+      const number = String(given ?? '').trim()
+      if (gstin.complete(number) && gst_state) enterValue(the('#cm_tax_type'), String(taxTypeBetween(gst_state, number.slice(0, 2))))
     },
   })
   return async () => {

@@ -22,5 +22,5 @@ export const shopTools = (day: DayState) => ({
   stock: onDemand(stockDialog),
   note: onDemand(() => noteDialog(day)),
   place: onDemand(() => placeDialog(day)),
-  newShop: onDemand(() => newShop(day)),
+  newShop: newShop(day),
 })

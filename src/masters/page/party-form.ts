@@ -268,7 +268,8 @@ export function partyForm({
       form.box('gst_num').addEventListener('input', followGstin)
       // An imported party may have a GSTIN and no state. Where the state fits, a tax type that the user has chosen stays.
       form.box('gst_num').addEventListener('blur', () => {
-        const number = form.box('gst_num').value
+        const number = form.box('gst_num').value.trim().toUpperCase() // an add-on may have filled it
+        form.box('gst_num').value = number
         if (stateOfGstin(number, states) && stateDigits(stateOf(form.collect())?.st_code) !== number.slice(0, 2)) followGstin()
       })
       if (!pupil) {
