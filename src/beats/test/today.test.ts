@@ -224,7 +224,8 @@ test('without a line, the search for products says so, and not that there is no 
 })
 
 test('a new shop becomes the last one of the beat', async () => {
-  const { page, db, shows } = await openDay('beat_today?date=2020-01-01&salesman=1')
+  const { page, db, sent, shows, stands } = await openDay('beat_today?date=2020-01-01&salesman=1')
+  await stands('failed')
   await page.click('#addCustomer')
   await shows('#cm_name:focus')
   for (const [box, text] of Object.entries({
@@ -236,10 +237,21 @@ test('a new shop becomes the last one of the beat', async () => {
     await page.click(`#${box}`)
     await page.keyboard.type(text)
   }
+  await page.focus('#cm_gst')
+  await page.$eval('#cm_gst', box => void ((box as HTMLInputElement).value = ' 27aapfu0939f1zv ')) // as an add-on fills it
+  await press(page, 'Tab')
   await press(page, 'Alt+S')
   await shows('#shop ::-p-text(Corner Shop)')
+  expect(sent('beatCustomerAdd_desk')).toMatchObject([{ gst_num: '27AAPFU0939F1ZV', tax_type: '1' }])
   expect(await page.$eval('.shop-row:last-child', row => [row.className.includes('current'), row.textContent!.includes('Corner Shop')])).toEqual([true, true])
   expect(await db.query("SELECT p.lat FROM cus_place p JOIN cus_mas c ON c.id = p.cus_id WHERE c.cus_name = 'Corner Shop'")).toEqual([{ lat: 12.31 }])
+
+  // Enter visits nobody whom the search has hidden.
+  await page.type('#shopSearch', 'nobody')
+  await page.$eval('#shopSearch', box => (box as HTMLElement).blur())
+  await press(page, 'Enter')
+  await page.waitForNetworkIdle()
+  expect(sent('beatVisitStart_desk')).toEqual([])
 })
 
 test('an order or a payment that is corrected after a lost answer is saved as it is on the screen', async () => {
