@@ -1,5 +1,6 @@
 // Framed greetings on a page: their style sheet, the shapes of their photos and videos, and the sound.
 import { publish } from '../../toolkit/page/publish.ts'
+import type { Markup } from '../../toolkit/rules/html.ts'
 import type { FrameOptions } from '../operations.ts'
 import { frameMarkup, frameStyles, initials, swatch } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
@@ -9,10 +10,11 @@ import { fitBox, fitTo, ratioOf, type Shown } from './fit.ts'
 
 /** Width by height of photos and videos, by address. So a frame that is drawn again has its shape at once. */
 const shapes = new Map<string, number>()
+const whole = (address: string) => URL.parse(address, location.href)?.href ?? address
 /** Returns the width by height of a photo or video that this page has already loaded; 0 for all others. */
-export const knownShape = (address: string) => shapes.get(new URL(address, location.href).href) ?? 0
+export const knownShape = (address: string) => shapes.get(whole(address)) ?? 0
 const keep = (address: string, ratio: number) => {
-  if (ratio > 0) shapes.set(new URL(address, location.href).href, ratio)
+  if (ratio > 0) shapes.set(whole(address), ratio)
   return ratio
 }
 
@@ -116,11 +118,17 @@ export function applySound(within: ParentNode, on: boolean) {
   }
 }
 
+/** Add-ons may draw a frame before this page has shown one. */
+function forAddOn({ text }: Markup) {
+  installFrames()
+  return text
+}
+
 publish({
   /** For add-ons of other makers. */
   EventFrame: {
-    render: (options: FrameOptions = {}) => frameMarkup(options, knownShape).text,
-    swatch: (style: string, colour: string) => swatch(style, colour).text,
+    render: (options: FrameOptions = {}) => forAddOn(frameMarkup(options, knownShape)),
+    swatch: (style: string, colour: string) => forAddOn(swatch(style, colour)),
     STYLES: frameStyles,
     longDate: (day?: string | null) => longDate(day ?? ''),
     applySound,
