@@ -2,7 +2,7 @@
 
 import { type Reply, wholeReply } from '../consoles/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, both, local, read, refused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, both, local, read, refused, refusedReply, write } from '../toolkit/rules/operations.ts'
 
 /** A photo or a video. The `media_type` "blank" leaves its place empty, to be filled later. */
 export interface Media {
@@ -135,7 +135,10 @@ export interface Kept extends Accepted {
   canceled?: boolean
   filePath?: string
   clipboardCopied?: boolean
+  /** Why the file could not be kept, where that is known. */
+  reason?: string
 }
+const unkept = refusedReply as (message: string, reply: ApiReply) => Kept
 
 export const greetings = {
   customerEventsList: local<Greetings>('cached', (message: string, reply: ApiReply) => ({ ...reply, success: false, message, data: [] }) as Greetings),
@@ -149,8 +152,8 @@ export const greetings = {
   eventsRenderFrame: local<RenderedFrame, FrameOptions>('read', refused as (message: string) => RenderedFrame),
   /** Takes over a file that the page has made, by its blob's address, and returns the address under which it is kept. */
   eventsTakeFile: local<string | null, string>('read', null),
-  eventsSaveFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
-  eventsShareFile: local<Kept, MadeFile>('aside', refused as (message: string) => Kept),
+  eventsSaveFile: local<Kept, MadeFile>('aside', unkept),
+  eventsShareFile: local<Kept, MadeFile>('aside', unkept),
   eventsOpenShareTarget: local<boolean, { target: string; text: string }>('aside', false),
   eventsShowInFolder: local<boolean, string>('aside', false),
 

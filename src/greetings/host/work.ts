@@ -90,9 +90,8 @@ export function greetingsWork(
   }
   const called = ({ name, ext }: MadeFile) => `${fileName(name).slice(0, 80)}.${ext === 'png' || ext === 'webm' ? ext : 'mp4'}`
   const orSay = (words: string) => (error: unknown) => {
-    if (error instanceof Refusal) throw error
     console.error(words, error)
-    throw new Refusal(words)
+    throw new Refusal(words, error instanceof Refusal && error.message !== words ? { reason: error.message } : undefined)
   }
 
   const work: WorkOf<typeof greetings> = {

@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { Greeting, MadeFile, Media, Org } from '../operations.ts'
+import type { Greeting, Kept, MadeFile, Media, Org } from '../operations.ts'
 import { greetingName, mediaAddress } from '../rules/frame.ts'
 import { isTallRatio } from '../rules/look.ts'
 import { shareText } from '../rules/season.ts'
@@ -113,7 +113,8 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
       if (file && !hasEnded) await act({ ...file, made: await handOver(file.made) }, greeting)
     } catch (error) {
       console.error(error)
-      ui.toast((error as Error).message || 'Something went wrong', 'error', '', 5000)
+      const { message, cause } = error as Error
+      ui.toast(message || 'Something went wrong', 'error', typeof cause === 'string' ? cause : '', 5000)
     } finally {
       isWorking = false
       view.classList.remove('resting')
@@ -122,21 +123,23 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
     }
   }
   /** Throws, and has the file made again the next time: it may be gone. */
-  function failed(message = 'Something went wrong') {
+  function failed({ message, reason }: Kept) {
     making.forgetMade()
-    throw new Error(message)
+    throw new Error(message, { cause: reason })
   }
   const save = () =>
     work(async file => {
-      const { success, canceled, message, filePath = '' } = await ask('eventsSaveFile', file)
+      const kept = await ask('eventsSaveFile', file)
+      const { success, canceled, filePath = '' } = kept
       if (canceled) return
-      if (!success) failed(message)
+      if (!success) failed(kept)
       ui.toast('Saved', 'success', filePath.split(/[\\/]/).at(-1), 6000, { label: 'Show in folder', press: () => ask('eventsShowInFolder', filePath) })
     })
   const share = () =>
     work(async (file, { event, org }) => {
-      const { success, message, filePath = '', clipboardCopied } = await ask('eventsShareFile', file)
-      if (!success) failed(message)
+      const kept = await ask('eventsShareFile', file)
+      const { success, filePath = '', clipboardCopied } = kept
+      if (!success) failed(kept)
       shared = { file: filePath, text: shareText(event, org.org_name ?? '') }
       find('.greet-shared').hidden = false
       find('.greet-shared span').textContent = clipboardCopied

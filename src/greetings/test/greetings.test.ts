@@ -175,6 +175,20 @@ test('a frame comes in two layers for a video, and tells what moves; one that fa
   expect([tall.width, tall.height, tall.ring]).toEqual([1080, 2340, null])
 })
 
+test('a greeting that can’t be saved says so, and why', async () => {
+  const { host, windows, desktop } = await openScreen('login')
+  const ask = async (name: 'eventsRenderFrame' | 'eventsSaveFile', given: object) => arrived(await host.ask(name, given, windows.main)).answer
+  const { png: made } = (await ask('eventsRenderFrame', {})) as RenderedFrame
+  const file = { name: 'Happy\tDiwali', ext: 'png', made }
+  expect(await ask('eventsSaveFile', file)).toMatchObject({ success: true, filePath: expect.stringMatching(/Happy_Diwali\.png$/) })
+  desktop.saveAs = async () => '/nowhere/diwali.png'
+  expect(await ask('eventsSaveFile', file)).toMatchObject({
+    success: false,
+    message: 'Could not save the file',
+    reason: expect.stringContaining('Choose another folder'),
+  })
+})
+
 test('a long name is there whole; no dot hangs at the end of a line', async () => {
   const { page } = await openScreen('home')
   const org_name = 'Shree Lakshmi Venkateshwara Wholesale Provision and General Stores'
