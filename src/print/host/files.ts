@@ -37,7 +37,7 @@ export async function replaceFile(file: string, make: (part: string) => unknown)
 }
 
 /** Returns the name with "_" for each character that file names can't have. */
-export const fileName = (name: string) => name.replace(/[\\/:*?"<>|]/g, '_')
+export const fileName = (name: string) => name.replace(/[\\/:*?"<>|\p{Cc}]/gu, '_')
 
 /**
  * Returns a free path for a file `name` in the temporary folder, or in its subfolder `folder`. Deletes an older file with that name. If the file can't be
