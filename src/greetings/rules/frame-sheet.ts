@@ -114,7 +114,7 @@ export const frameSheet = `
 .greeting.fs-royal:not(.fr-tall) .fr-foot{max-width:64cqw}
 .greeting.fs-rangoli .fr-inner{padding:6.2cqw 10.5cqw 6cqw}
 .greeting.fs-rangoli .fr-plaque{width:84cqw}
-.greeting.fs-floral .fr-inner{padding-top:11.6cqw}
+.greeting.fs-floral .fr-inner{padding-top:13.4cqw}
 .greeting.fs-diya{background:linear-gradient(#0a0f2b,color-mix(in srgb,var(--fc-deep) 55%,#0a0f2b) 55%,var(--fc-dark))}
 .greeting.fs-diya .fr-inner{padding-bottom:14.8cqw}
 .greeting.fs-tricolour{--tx:#0b1a4a;--tx2:#1d2c5c;--greet:#000080;--emblem:#fff;--line:#fff;--halo:#fffc;background:#fff}
