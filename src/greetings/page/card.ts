@@ -25,7 +25,7 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
   const many = greetings.length > 1
   const card = addElement(html`<aside id="cePopup" tabindex="-1" aria-label="New greeting">
     <header><b>${many ? `${greetings.length} new greetings ready` : 'New greeting ready'}</b><button type="button" class="btn-close" title="Close" aria-label="Close"></button></header>
-    <small class="muted"></small><div class="stage"></div>
+    <small class="muted"><span></span><span></span></small><div class="stage"></div>
     ${many && html`<nav><button type="button" data-way="-1" aria-label="Previous greeting"><i class="bi bi-chevron-left"></i></button><output></output><button type="button" data-way="1" aria-label="Next greeting"><i class="bi bi-chevron-right"></i></button></nav>`}
     <footer><button type="button" class="btn btn-quiet" data-later>Later</button><button type="button" class="btn btn-primary" data-view>View now</button></footer></aside>`)
   for (const button of card.querySelectorAll('button')) button.tabIndex = -1 // Tab goes on through Home
@@ -38,7 +38,8 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
     stage.innerHTML = frameMarkup({ event, org, media: event.media?.[0], mediaBase, preview: true }, knownShape).text
     watchShape(stage)
     applySound(stage, isSoundOn())
-    the('small', card).textContent = `${greetingName(event)} · ${shortDate(event.event_date ?? '')}`
+    the('small span', card).textContent = greetingName(event)
+    the('small span + span', card).textContent = ` · ${shortDate(event.event_date ?? '')}`
     if (many) the('output', card).textContent = `${place + 1} of ${greetings.length}`
   }
   function move(by: number) {
