@@ -9,7 +9,12 @@ export interface FieldOrderState {
   maybeShort: boolean
 }
 
-/** Turns a product that the salesman has found into a product for a bill. `rate` becomes its selling price. CGST and SGST are half of `tax` each. */
+const figure = (value: unknown) => Number(value) || 0
+
+/**
+ * Turns a product that the salesman has found into a product for a bill. `rate` becomes its selling price. CGST and SGST are half of `tax` each. Figures that
+ * the server doesn't know, or that are no numbers, count as 0.
+ */
 export const productOf = ({ rate, mrp, tax, stock, cp, ledg_stat = 0, ...known }: BeatProduct): Product => ({
   uom_id: 0,
   tax_id: 0,
@@ -17,13 +22,20 @@ export const productOf = ({ rate, mrp, tax, stock, cp, ledg_stat = 0, ...known }
   sales_uom_id: 0,
   batch_id: null,
   ...known,
+  loose_count: figure(known.loose_count),
+  ret_sel_price: figure(known.ret_sel_price),
+  dis_sel_price: figure(known.dis_sel_price),
+  wh_sel_price: figure(known.wh_sel_price),
+  disc_ret: figure(known.disc_ret),
+  disc_dis: figure(known.disc_dis),
+  disc_wh: figure(known.disc_wh),
   ledg_stat,
-  prod_price: rate ?? 0,
-  mrp: mrp ?? 0,
-  cp: cp ?? 0,
-  cgst: tax / 2,
-  sgst: tax / 2,
-  available_stock: stock ?? 0,
+  prod_price: figure(rate),
+  mrp: figure(mrp),
+  cp: figure(cp),
+  cgst: figure(tax) / 2,
+  sgst: figure(tax) / 2,
+  available_stock: figure(stock),
 })
 
 /** Returns the request that saves the order of a visit. */

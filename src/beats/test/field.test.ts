@@ -58,6 +58,8 @@ test('an order taken in a shop is priced by the MRP or by the selling price, GST
   expect(editLine(withoutPercent, 'qty', 3, pricing).line.productDiscount).toBe(60) // each costs 80 then
   const third = editLine(one, 'displayPrice', 66.67, pricing).line
   expect(editLine(third, 'qty', 3, pricing).line.productDiscount).toBe(99.99)
+  const odd = productOf({ id: 2, prod_name: 'Soap', rate: 90, tax: 'none', stock: '-', mrp: 'n/a', dis_sel_price: '-' } as unknown as BeatProduct)
+  expect(newLine(odd, 1, null, pricing)).toMatchObject({ mrp: 0, prod_price: 90, cgst: 0, productDiscount: 0, available_stock: 0 })
   const plain = newLine({ ...product, prod_price: 59 }, 3, null, { ...pricing, mrpPricing: false })
   expect([plain.amount, plain.cgstAmount, plain.sgstAmount, plain.totalAmount]).toEqual([150, 13.5, 13.5, 177])
 })
