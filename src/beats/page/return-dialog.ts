@@ -6,6 +6,7 @@ import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { BeatProduct } from '../operations.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
@@ -38,7 +39,7 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
       <div class="boxes"><div><label for="returnInvoice">Invoice No. (if known)</label><input class="form-control" id="returnInvoice" name="inv_ref" maxlength="100" list="returnInvoices"><datalist id="returnInvoices"></datalist></div>
       <div><label for="returnRemarks">Remarks</label><input class="form-control" id="returnRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {
-      const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: Number(qty), reason }))
+      const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: roundQuantity(Number(qty)), reason }))
       const wrong = items.find(({ qty }) => !(qty > 0))
       if (wrong || items.length === 0)
         return tellFault({ title: 'Add products with quantity', at: wrong ? `[data-product="${wrong.prod_id}"] [name=qty]` : '#returnSearch' })
