@@ -23,7 +23,7 @@ export function placeChip(place: VisitPlace | null, label = '') {
   return html`<button type="button" tabindex="-1" class="place badge-soft ${look}" ${pin(place)} title="${placeText(place)} — click to open the map">${first}${text}${isRough(place) && html` <small>±${distance(acc!)}</small>`}</button>`
 }
 
-const sumOf = (rows: readonly VisitCard[], field: 'order_amt' | 'collected') => rupees(rows.reduce((sum, row) => sum + row[field], 0))
+const sumOf = (rows: readonly VisitCard[], field: 'order_amt' | 'collected') => rupees(rows.reduce((sum, row) => sum + (row[field] ?? 0), 0))
 const all = <T>(rows: readonly VisitCard[], of: (row: VisitCard) => readonly T[], counts: (one: T) => boolean = () => true) =>
   grouped(rows.reduce((sum, row) => sum + of(row).filter(counts).length, 0))
 

@@ -3350,7 +3350,7 @@ export const records: Record<string, string> = {
   'beatPlanStart()': 'beat_id number, date day, salesman_id number, lat? number, lng? number, acc? number?',
   'beatPlanStart_desk.data': 'plan_id number',
   'beatProducts()': 'q text, limit number',
-  'beatReport_desk.data': 'beat_name* text, area* text, salesman_name text, runs? number, customers? number, visited* number, orders* any, order_amt* number, collected* number, date* day, cus_name* text, cus_city* text, cus_phone* text, outstanding* number, last_visit* day?, not_available* number, missed? number, coverage? number, minutes* number?, shop_loc* Point?, collections* [VisitCard.collections], returns* [VisitCard.returns], photos* [VisitPhoto], notes* text, visit_date* day, visit_stat* number, check_in* text, check_out* text, start_loc* VisitPlace?, end_loc* VisitPlace?, no_order_reason* text',
+  'beatReport_desk.data': 'beat_name* text, area* text, salesman_name text, runs? number, customers? number, visited* number, orders* any, order_amt* number?, collected* number?, date* day, cus_name* text, cus_city* text, cus_phone* text, outstanding* number?, last_visit* day?, not_available* number, missed? number, coverage? number, minutes* number?, shop_loc* Point?, collections* [VisitCard.collections], returns* [VisitCard.returns], photos* [VisitPhoto], notes* text, visit_date* day, visit_stat* number, check_in* text, check_out* text, start_loc* VisitPlace?, end_loc* VisitPlace?, no_order_reason* text',
   'beatReturnList()': 'from day, to day, salesman_id number, ret_stat any',
   'beatReturnSave_desk.data': 'id? number',
   'beatReturnSetStatus()': 'id number, ret_stat number, proc_note text',
