@@ -35,6 +35,8 @@ test('a day of visits is the same in every report, also after the beat has chang
   expect(await as('beatVisitStart_desk', { ...run, cus_id: 1002, date: addDays(now, -1) })).toMatch('This day is over')
   const paid = await as('beatCollectionSave_desk', { visit_id: first.visit_id, amount: 500, pay_mode: 1, ref_no: '', remarks: '' })
   await as('beatCollectionSave_desk', { visit_id: first.visit_id, amount: 70, pay_mode: 1, ref_no: '', remarks: '' })
+  expect(await as('beatCollectionSave_desk', { visit_id: first.visit_id, amount: 70, pay_mode: 2, ref_no: ' ' })).toBe('Enter the reference number')
+  expect(await as('beatReturnSave_desk', { visit_id: first.visit_id, items: [{ prod_id: 99_999, qty: 1 }] })).toMatch('no longer exists')
   await db.update('beat_collection', { amount: 70 }, { post_stat: 3 })
   const item = { prod_id: 8, qty: 4, free_qty: 1, rate: 25, mrp: 30, disc_per: 0, disc_amt: 0 }
   const order = () => as('beatOrderSave_desk', { visit_id: first.visit_id, items: [item], spec_note: '', confirm_short: true })

@@ -1,6 +1,6 @@
 // What a salesman brings back from his visits: money that isn't posted yet, goods that customers want to return, and photos.
 import type { Claim, CollectionRow, ReturnRequestRow } from '../beats/operations.ts'
-import { payModes, wordOf } from '../beats/rules/runs.ts'
+import { cash, payModes, wordOf } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
@@ -68,6 +68,7 @@ export const beatClaims: Subsystem = {
       const paid = roundMoney(amount)
       if (!(paid > 0)) return refuse('Enter the amount')
       if (!payModes[pay_mode]) return refuse('Choose how it was paid')
+      if (pay_mode !== cash && !(ref_no ?? '').trim()) return refuse('Enter the reference number')
       const claim = { visit_id: id, cus_id, coll_date: clock().slice(0, 10), amount: paid, pay_mode, ref_no, remarks }
       return done({ id: await db.insert('beat_collection', claim) })
     },
@@ -117,6 +118,9 @@ export const beatClaims: Subsystem = {
       const { id, cus_id } = await openVisitFor(db, user, visit_id)
       const wanted = (items as Request[]).filter(({ qty }) => Number(qty) > 0)
       if (wanted.length === 0 || wanted.length < items.length) return refuse('Add products with quantity')
+      const asked = new Set(wanted.map(({ prod_id }) => Number(prod_id)))
+      const known = await db.query(`SELECT id FROM prod_mas WHERE id IN ${among([...asked])}`)
+      if (known.length < asked.size) return refuse('One of these products no longer exists')
       const made = await db.insert('beat_return', { visit_id: id, cus_id, req_date: clock().slice(0, 10), inv_ref, remarks })
       for (const { prod_id, qty, reason } of wanted) await db.insert('beat_return_det', { return_id: made, prod_id, qty, reason })
       return done({ id: made })

@@ -38,6 +38,7 @@ export const fieldOrders: Subsystem = {
     async beatOrderSave_desk({ visit_id, items, spec_note, confirm_short }, { db, user }) {
       const { id, cus_id: customerId } = await openVisitFor(db, user, visit_id)
       if (!items?.length) return refuse('Add at least one product')
+      if (items.some(({ qty }) => !(qty > 0))) return refuse('Enter quantity for every product')
       const { isKnown, totals, ...figures } = await orderFigures(db, items)
       if (!isKnown) return refuse('One of these products no longer exists')
       const invDate = await entryDay(db)
