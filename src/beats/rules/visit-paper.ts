@@ -9,7 +9,7 @@ body { font: 11px/1.4 Arial, Helvetica, sans-serif; color: #000 }
 h1 { margin: 0 0 6px; font-size: 16px }
 .figures { display: flex; flex-wrap: wrap; gap: 4px 18px; margin-bottom: 8px }
 .figures b { margin-left: 4px }
-.visit { margin: 0 0 6px; padding: 6px 8px; border: 1px solid #999; break-inside: avoid }
+.visit { margin: 0 0 6px; padding: 6px 8px; border: 1px solid #999; break-inside: avoid; overflow-wrap: anywhere }
 .visit header > b { font-size: 13px }
 .muted, small { color: #555 }
 header .muted { margin-left: 6px }
