@@ -72,7 +72,7 @@ export function returnRequests(into: HTMLElement, office: Office) {
       columns: [
         { name: 'req_date', head: 'Date', value: ({ req_date }) => dashedDay(req_date) },
         { name: 'salesman_name', head: 'Salesman', spare: true },
-        { name: 'cus_name', head: 'Customer', wide: true, show: ({ cus_name }) => html`<b>${cus_name}</b>` },
+        { name: 'cus_name', head: 'Customer', wide: true, show: ({ cus_name }) => html`<b class="request-text">${cus_name}</b>` },
         {
           name: 'items',
           head: 'Items',
@@ -82,7 +82,7 @@ export function returnRequests(into: HTMLElement, office: Office) {
             html`${items.map(({ prod_name, qty, reason }) => html`<span class="schedule-line">${prod_name} × <b>${count(qty)}</b>${reason && ` (${reason})`}</span>`)}`,
         },
         { name: 'inv_ref', head: 'Invoice Ref.' },
-        { name: 'remarks', head: 'Remarks', wide: true },
+        { name: 'remarks', head: 'Remarks', wide: true, show: ({ remarks }) => html`<span class="request-text">${remarks}</span>` },
         {
           name: 'ret_stat',
           head: 'Status',
