@@ -11,7 +11,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Greeting } from '../operations.ts'
-import { frameStyles, swatch } from '../rules/frame.ts'
+import { asDrawn, frameStyles, swatch } from '../rules/frame.ts'
 import { categories, colours } from '../rules/planner.ts'
 
 /**
@@ -19,7 +19,7 @@ import { categories, colours } from '../rules/planner.ts'
  * runs when the user closes the form after a refused save: the server may have saved the greeting all the same.
  */
 export function openEventForm(event: Greeting & { event_date: Day }, saved: (event: Greeting) => unknown, givenUp: () => unknown) {
-  const { id, category = 'festival', title, greeting, description } = event
+  const { id, category = 'festival', title, greeting, description, frame_color, frame_style } = asDrawn(event)
   const opened = openBox({
     ids: { box: 'evModal', title: 'evModalTitle' },
     title: id ? 'Edit event' : 'New event',
@@ -31,13 +31,13 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
 <label for="fDesc">Message</label><textarea class="form-control" id="fDesc" maxlength="600" rows="4">${description}</textarea>
 <p class="hint">Empty texts are not printed: the picture may have words of its own.</p></div>
 <div><span class="label">Frame</span><div id="stylePick" role="group" aria-label="Frame"></div><span class="label">Colour</span><div id="colorPick" role="group" aria-label="Colour">${colours.map(colour => html`<button type="button" data-colour="${colour}" title="${colour}" aria-label="${colour}" style="background:${colour}"></button>`)}
-<input type="color" id="fColor" aria-label="Another colour" value="${event.frame_color || colours[0]}"></div></div></div><p class="said" id="evMsg" role="alert"></p>`,
+<input type="color" id="fColor" aria-label="Another colour" value="${frame_color}"></div></div></div><p class="said" id="evMsg" role="alert"></p>`,
     foot: html`<button type="button" class="btn btn-quiet" data-bs-dismiss="modal">Cancel</button><button type="button" class="btn btn-primary" id="evSaveBtn">Save <span class="key">CTRL+ENTER</span></button>`,
   })
   const { box, closed } = opened
   const field = (name: string) => the<HTMLInputElement>(`#${name}`, box)
   const [picker, colour, button] = [the('#stylePick', box), field('fColor'), the<HTMLButtonElement>('#evSaveBtn', box)]
-  let style = event.frame_style || 'royal'
+  let style = frame_style
 
   function drawFrames() {
     picker.innerHTML =

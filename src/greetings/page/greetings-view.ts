@@ -6,7 +6,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { type Day, today } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Greeting, Media, Org } from '../operations.ts'
-import { frameMarkup, frameStyles, greetingName, mediaAddress } from '../rules/frame.ts'
+import { asDrawn, frameMarkup, frameStyles, greetingName, mediaAddress } from '../rules/frame.ts'
 import { greetingTime, longDate, ofSeason, relativeDay, type Season, seasons, shortDate, storedInstant } from '../rules/season.ts'
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { fileFoot, greetingFile, isVideo, type OnShow } from './greeting-file.ts'
@@ -190,7 +190,7 @@ export function greetingsView(into: HTMLElement, { id, seen = () => {}, layer }:
     kept = keptFor(reply.secure_code ?? '')
     find('#greetFor').textContent = `for ${org.org_name || 'your business'}`
     const before = kept.seen.read()
-    list = reply.data.map(greeting => ({ ...greeting, isNew: greetingTime(greeting) > before }))
+    list = reply.data.map(greeting => ({ ...asDrawn(greeting), isNew: greetingTime(greeting) > before }))
     const time = storedInstant(reply.now)
     if (time !== undefined) {
       kept.seen.write(time)

@@ -27,6 +27,15 @@ function parsed(text: unknown): Colour {
   const [, digits] = /^#?([0-9a-f]{6})$/i.exec(String(text ?? '')) ?? []
   return digits ? ([0, 2, 4].map(at => Number.parseInt(digits.slice(at, at + 2), 16)) as Colour) : usual
 }
+const styleOf = (id: unknown): FrameStyle => frameStyles.find(style => style.id === id)?.id ?? 'royal'
+/** Returns a greeting with the style and colour in which its frame is drawn, also where the stored ones are missing or unknown: "B45309" → "#b45309". */
+export const asDrawn = <G extends Greeting>(greeting: G): G => ({
+  ...greeting,
+  frame_style: styleOf(greeting.frame_style),
+  frame_color: `#${parsed(greeting.frame_color)
+    .map(channel => channel.toString(16).padStart(2, '0'))
+    .join('')}`,
+})
 const towards = (colour: Colour, target: Colour, part: number) =>
   `rgb(${colour.map((channel, at) => Math.floor(channel + (target[at]! - channel) * part + 0.5 + 1e-9)).join(',')})`
 
@@ -124,7 +133,7 @@ function textPart(marks: string, text: string, room: number, least: number) {
 export function frameMarkup(options: FrameOptions, ratioOf: (address: string) => number = () => 0) {
   const { media, mediaBase = '' } = options
   const [event, org] = [options.event ?? {}, options.org ?? {}] // add-ons may give null
-  const style = frameStyles.find(({ id }) => id === event.frame_style)?.id ?? 'royal'
+  const style = styleOf(event.frame_style)
   const colours = palette(style, event.frame_color)
   const { bowl: _drawn, ...variables } = colours
   const tall = options.tall ?? (media ? isTallRatio(ratioOf(mediaAddress(mediaBase, media))) : false)

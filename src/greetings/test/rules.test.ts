@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { plainText } from '../../toolkit/rules/html.ts'
-import { footLines, frameMarkup, greetingName, initials, nameSize, palette } from '../rules/frame.ts'
+import { asDrawn, footLines, frameMarkup, greetingName, initials, nameSize, palette } from '../rules/frame.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { boxCss } from '../rules/look.ts'
 import { angleAt, flameScale, ringLight, scaleInto, shineAt } from '../rules/motion.ts'
@@ -13,6 +13,7 @@ test('a frame mixes all its colours from one; without a valid one it is brown', 
   for (const colour of ['#b45309', 'B45309', 'red', undefined])
     expect(palette('floral', colour)).toMatchObject({ ...brown, bowl: 'rgb(206,110,27)', orn: brown.fc })
   expect(palette('diya', '#1d4ed8')).toMatchObject({ orn: '#f5c86b', orn2: '#ffe9b0' })
+  expect(asDrawn({ frame_style: 'neon', frame_color: 'B45309' })).toEqual({ frame_style: 'royal', frame_color: '#b45309' }) // as the form shows and saves it
 })
 
 test.each([
