@@ -28,7 +28,8 @@ type Pane = keyof typeof panes
 const names = Object.keys(panes) as Pane[]
 
 document.body.dataset.notesMs = '1800'
-const meta = (await needed(must('beatMeta')))!
+show(html`<p class="muted" role="status">Loading...</p>`)
+const meta = (await needed(must('beatMeta').finally(() => show(html``))))!
 const { me, salesmen, today } = meta
 me.poster ??= !me.sales // who may not after all is refused
 show(html`<div class="page-head"><h1>Beat Management</h1><div class="tabs" role="tablist">${names.map(
