@@ -17,15 +17,16 @@ import { listedProduct, withBatch } from './products.ts'
 /** The place whose stock counts for such orders: the main outlet. */
 const outlet = 0
 
-/** Products with every typed word in their name, brand, HSN or code. `most`: how many at most. */
+/** Products with every typed word in their name, brand, HSN or code, first those with exactly this name. `most`: how many at most. */
 async function search(db: Database, typed: string, most: number) {
   const words = typed.trim().toLowerCase().split(/\s+/).filter(Boolean)
   const holds = "INSTR(LOWER(CONCAT_WS(' ', p.prod_name, p.brand_name, p.hsn_code, b.barcode)), ?) > 0"
   const rows = await db.query<Omit<BeatProduct, 'rate' | 'tax'> & { prod_price: number; cgst: number; sgst: number }>(
     `SELECT ${listedProduct}, COALESCE(s.qty, 0) AS stock FROM ${withBatch} LEFT JOIN ${stockOn(outlet)} s ON s.prod_id = p.id
-     WHERE p.del_flag = 0 AND p.prod_cat = 0${words.map(() => ` AND ${holds}`).join('')} ORDER BY p.prod_name, p.id LIMIT ${Math.min(most || 40, 100)}`,
+     WHERE p.del_flag = 0 AND p.prod_cat = 0${words.map(() => ` AND ${holds}`).join('')} ORDER BY LOWER(p.prod_name) <> ?, p.prod_name, p.id LIMIT ${Math.min(most || 40, 100)}`,
     endOf(today(new Date())),
     ...words,
+    typed.trim().toLowerCase(),
   )
   return rows.map(({ prod_price: rate, cgst, sgst, ...product }) => ({ ...product, rate, tax: lineRate({ cgst, sgst }) }))
 }
