@@ -1,5 +1,4 @@
 // The tab with reports on the visits of a period: sums in a table, or every visit as a card with its photos.
-import { phoneOf } from '../../masters/rules/party.ts'
 import { printPage } from '../../print/page/print-page.ts'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import type { TableRow } from '../../print/rules/table-row.ts'
@@ -18,6 +17,7 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { BeatCustomer, BeatSheet, ReportFilter, ReportKind, VisitCard } from '../operations.ts'
+import { withLabels } from '../rules/customer-labels.ts'
 import { type ReportColumn, type ReportTable, reportTables } from '../rules/report-tables.ts'
 import { placeChip } from '../rules/visit-cards.ts'
 import { notDone } from './not-done.ts'
@@ -102,9 +102,7 @@ function sheetOf(report: Report): BeatSheet {
  * several. `text` returns what is typed.
  */
 function customerFilter(customers: readonly BeatCustomer[]) {
-  const labelled = customers
-    .map(customer => ({ ...customer, label: [customer.cus_name, customer.cus_city, phoneOf(customer)].filter(Boolean).join(' · ') }))
-    .sort((one, other) => one.cus_name.localeCompare(other.cus_name))
+  const labelled = withLabels(customers).sort((one, other) => one.cus_name.localeCompare(other.cus_name))
   const find = nameSearch(
     labelled,
     ({ cus_name }) => cus_name,
