@@ -438,13 +438,15 @@ function withOrders(row: ReportRows[ReportKind]): typeof row {
   return { ...nothing, ...row, orders: listed, collections: collections ?? [], returns: returns ?? [], photos: photos ?? [] }
 }
 
+/** A `done` for writes whose reply only says that they were done. Null, false, 0 or an empty text as `data` means that nothing was done. */
+const isSet = (reply: ApiReply) => both(reply) && (reply.data === undefined || Boolean(reply.data))
 /** Makes the operation for a write whose reply only says that it was done. */
-const set = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: both, answer: accepted, otherwise: refused })
+const set = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: isSet, answer: accepted, otherwise: refused })
 /** Makes the operation for a write that creates something. When no reply comes, it may have been created all the same. */
 const added = <Answer extends object, Args>(endpoint: string, more: { send?: (args: Args) => object } = {}) =>
   write<({ success: true } & Answer) | { success: false; message: string }, Args, { data: Answer }>(endpoint, {
     ...more,
-    done: both,
+    done: told,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: (message: string, reply: ApiReply) => ({ success: false, message: whyUnsaved(message, reply) }),
   })
@@ -480,8 +482,8 @@ export const beats = {
     answer: accepted,
     otherwise: refused,
   }),
-  beatVisitGet: read<VisitRecord | null, { visit_id: number }>('beatVisitGet_desk', { done: both, otherwise: null }),
-  beatCustomerInfo: read<CustomerInfo | null, { cus_id: number }>('beatCustomerInfo_desk', { done: both, otherwise: null }),
+  beatVisitGet: read<VisitRecord | null, { visit_id: number }>('beatVisitGet_desk', { done: told, otherwise: null }),
+  beatCustomerInfo: read<CustomerInfo | null, { cus_id: number }>('beatCustomerInfo_desk', { done: told, otherwise: null }),
   beatVisitGeo: set<{ visit_id: number; save_customer: boolean } & Point>('beatVisitGeo_desk'),
   beatCusGeoSave: set<{ cus_id: number } & Point>('beatCusGeoSave_desk'),
   /** A company without GST asks for no state: other clouds expect an empty text then. They expect the tax type as a text, too. */
@@ -495,14 +497,14 @@ export const beats = {
     FieldOrder,
     { data: SavedOrder & { short?: FieldShort[] } }
   >('beatOrderSave_desk', {
-    done: both,
+    done: told,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise(message, reply) {
       const short = (reply.status === 409 && reply.data?.short) || []
       return { success: false, message: short.length > 0 ? 'Not enough stock' : whyUnsaved(message, reply), short }
     },
   }),
-  beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: both, otherwise: null }),
+  beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: told, otherwise: null }),
   beatOrderCancel: set<{ so_mas_id: number }>('beatOrderCancel_desk'),
 
   beatCollectionSave: added<{ id?: number }, CollectionToSave>('beatCollectionSave_desk'),
@@ -512,7 +514,7 @@ export const beats = {
   beatCollectionClaim: write<{ success: true; claim: Claim } | { success: false; message: string }, { id: number }, { data: Claim }>(
     'beatCollectionClaim_desk',
     {
-      done: both,
+      done: told,
       answer: ({ data: claim }) => ({ success: true, claim }),
       otherwise: message => ({ success: false, message }),
     },
@@ -525,7 +527,7 @@ export const beats = {
   beatReturnSetStatus: set<{ id: number; ret_stat: number; proc_note: string }>('beatReturnSetStatus_desk'),
 
   beatPhotoAdd: added<{ id?: number }, OfVisit & { image: string; caption: string }>('beatPhotoAdd_desk'),
-  beatPhotoGet: read<{ image: string; caption: string } | null, { id: number }>('beatPhotoGet_desk', { done: both, otherwise: null }),
+  beatPhotoGet: read<{ image: string; caption: string } | null, { id: number }>('beatPhotoGet_desk', { done: told, otherwise: null }),
   beatPhotoDelete: set<{ id: number }>('beatPhotoDelete_desk'),
 
   beatReport: read<ReportRows[ReportKind][], ReportFilter, { data: ReportRows[ReportKind][] }>('beatReport_desk', {

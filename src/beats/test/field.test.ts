@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
 import type { BeatProduct, RunCustomer } from '../operations.ts'
+import { beats } from '../operations.ts'
+import { withLabels } from '../rules/customer-labels.ts'
 import { nextShop, shopsLike } from '../rules/day.ts'
 import { productOf } from '../rules/field-order.ts'
 import { readPoint, stopsOf } from '../rules/points.ts'
@@ -62,4 +64,15 @@ test('an order taken in a shop is priced by the MRP or by the selling price, GST
   expect(newLine(odd, 1, null, pricing)).toMatchObject({ mrp: 0, prod_price: 90, cgst: 0, productDiscount: 0, available_stock: 0 })
   const plain = newLine({ ...product, prod_price: 59 }, 3, null, { ...pricing, mrpPricing: false })
   expect([plain.amount, plain.cgstAmount, plain.sgstAmount, plain.totalAmount]).toEqual([150, 13.5, 13.5, 177])
+})
+
+test('each customer of a report has a label that names nobody else, and a shared name names nobody', () => {
+  const party = (id: number, cus_name: string, cus_city = '', cus_addr = '') => ({ id, cus_name, cus_city, cus_addr, cus_phone: '0', cus_cat: 0 })
+  const all = [party(1, 'Raju', 'Mysuru'), party(2, 'Raju'), party(3, 'raju', '', 'Temple Road'), party(4, 'Kaveri'), party(5, 'Raju', 'Mysuru', 'Fort')]
+  expect(withLabels(all).map(({ label }) => label)).toEqual(['Raju · Mysuru', 'Raju · No. 2', 'raju · Temple Road', 'Kaveri', 'Raju · Mysuru · Fort'])
+})
+
+test.each([false, 0, '', null])('a beat isn’t saved or deleted when the server answers with nothing: %s', data => {
+  const reply = { status: 200, success: true, data }
+  expect([beats.beatSave.done(reply), beats.beatDelete.done(reply), beats.beatDelete.done({ ...reply, data: true })]).toEqual([false, false, true])
 })

@@ -258,6 +258,8 @@ export function looksSaved(answer: unknown) {
 
 /** The message when the host's own work fails and nobody knows why. */
 export const unknownFault = 'Something went wrong'
+/** The message when the server says that something is done, and leaves out the answer. */
+export const incomplete = 'The server’s answer is incomplete'
 
 /** Thrown by the host's own work when an operation can't be done: the screen gets the operation's `otherwise` with this message. */
 export class Refusal extends Error {
