@@ -48,8 +48,11 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
   /** Gets the cursor when nothing was saved. */
   let cursor: Element | null = null
 
-  /** Saves the payment by one of the buttons. True when it is paid, as soon as that is known; what follows isn't waited for. */
-  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish): Promise<boolean> {
+  /**
+   * Saves the payment by one of the buttons. True when it is paid, as soon as that is known; what follows isn't waited for. `isAlone`: the page does so by
+   * itself, and the user still reads the notes of the document's own save.
+   */
+  async function finish({ id, unpaid, before = async () => true, next = () => {} }: Finish, isAlone = false): Promise<boolean> {
     const paid = due()
     if (saving || !paid || stopAtWrongBox(modal)) return false
     cursor = document.activeElement
@@ -59,7 +62,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
       the(`#${id}`).classList.toggle('working', on)
     }
     busy(true)
-    ui.stepOn()
+    if (!isAlone) ui.stepOn()
     close()
     const isPaid = await unbroken(
       before()
@@ -117,7 +120,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     offers: (id: string) => buttonOf(id) !== undefined,
     /** Presses the button with this id. True when the document is paid. */
     finishBy: async (id: string) => (isUsed() ? finish(buttonOf(id)!) : false),
-    /** Presses the main button. */
-    finishByMain: () => finish(buttons[0]!),
+    /** Presses the main button without the user. */
+    finishByMain: () => finish(buttons[0]!, true),
   }
 }
