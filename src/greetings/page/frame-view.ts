@@ -2,11 +2,12 @@
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import type { FrameOptions } from '../operations.ts'
-import { frameMarkup, frameStyles, initials, swatch } from '../rules/frame.ts'
+import { frameMarkup, frameStyles, swatch } from '../rules/frame.ts'
 import { frameSheet } from '../rules/frame-sheet.ts'
 import { isTall, isTallRatio } from '../rules/look.ts'
 import { longDate } from '../rules/season.ts'
 import { fitBox, fitTo, ratioOf, type Shown } from './fit.ts'
+import { showInitials } from './logo.ts'
 
 /** Width by height of photos and videos, by address. So a frame that is drawn again has its shape at once. */
 const shapes = new Map<string, number>()
@@ -26,9 +27,7 @@ export function installFrames() {
   document.head.append(Object.assign(document.createElement('style'), { id: 'greetingFrames', textContent: frameSheet }))
   // Where a logo can't be loaded the company's initials show, as on the saved picture.
   const standIn = ({ target }: Event) => {
-    if (!(target instanceof HTMLImageElement) || !target.matches('.greeting .fr-logo')) return
-    const name = target.closest('.fr-org')!.querySelector('.fr-org-name')!.textContent
-    target.replaceWith(Object.assign(document.createElement('span'), { className: 'fr-logo fr-initials', textContent: initials(name) }))
+    if (target instanceof HTMLImageElement && target.matches('.greeting .fr-logo')) showInitials(target)
   }
   document.addEventListener('error', standIn, true)
 }

@@ -4,6 +4,7 @@ import type { Animated, Box, FrameOptions, Measured, MediaRect, Ring } from '../
 import { readGradient } from '../rules/gradient.ts'
 import { look } from '../rules/look.ts'
 import { fitBox, ratioOf, type Shown } from './fit.ts'
+import { showInitials } from './logo.ts'
 
 const LIMIT_MS = 15_000
 
@@ -65,6 +66,7 @@ async function measure({ layer, animated, mediaRatio = 0 }: FrameOptions): Promi
   await ready()
   const frame = document.querySelector('.frame')!
   const all = (selector: string) => [...frame.querySelectorAll<HTMLElement>(selector)]
+  for (const logo of frame.querySelectorAll<HTMLImageElement>('img.fr-logo')) if (!ratioOf(logo)) showInitials(logo)
   const photo = frame.querySelector<Shown>('.fr-media > img')
   if (photo && !ratioOf(photo)) throw new Error('The photo can’t be loaded') // nobody sends a greeting with a hole
   fitBox(frame, (photo && ratioOf(photo)) || mediaRatio)
