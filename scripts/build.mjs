@@ -77,7 +77,7 @@ export async function buildPages(outdir = 'build/page', rooms = ['page'], withou
   } // the host puts these into its windows itself
   const given = await build({ ...common, entryPoints: scripts, format: 'iife' })
   const apart = await build({ ...common, entryPoints: { 'read-sheet': 'src/toolkit/host/read-sheet.ts' }, platform: 'node', format: 'cjs', target: 'node20' })
-  const worker = await build({ ...common, entryPoints: { 'greeting-video': 'src/greetings/page/video-worker.ts' }, format: 'iife' })
+  const worker = await build({ ...common, entryPoints: { 'event-video-worker': 'src/greetings/page/video-worker.ts' }, format: 'iife' })
   const phones = await build({ ...common, entryPoints: { 'mobile-scanner': 'src/frame/page/mobile-scanner.ts' }, format: 'iife', target: 'es2020' })
   const shared = [...screens.filter(({ out }) => !whole.includes(out)), { in: 'src/frame/page/look.css', out: 'look' }]
   const pages = [shared, ...screens.filter(({ out }) => whole.includes(out)).map(screen => [screen])].map(entryPoints => ({

@@ -48,7 +48,7 @@ function fileOf(greeting: OnShow): Wanted<Made> {
     async make(report, givenUp) {
       if (!isVideo(media)) return picture(greeting, name, report)
       const { makeVideo } = await import('./make-video.ts')
-      const video = await makeVideo({ event, org, address: mediaAddress(mediaBase, media!) }, report, givenUp)
+      const video = await makeVideo({ event, org, mediaBase, address: mediaAddress(mediaBase, media!) }, report, givenUp)
       return video && { name, ext: video.ext, made: video.file }
     },
   }
@@ -80,10 +80,18 @@ export function greetingFile(view: HTMLElement, onShow: () => OnShow | undefined
   let hasEnded = false
 
   let shownAt = 0
+  let later: ReturnType<typeof setTimeout> | undefined
+  /** Shows the progress at most about three times a second, and the last one in any case. */
   function showProgress(progress?: Progress) {
     const box = find('.greet-making')
+    clearTimeout(later)
     box.hidden = !progress
-    if (!progress || (progress.percent < 99 && Date.now() - shownAt < 300)) return
+    if (!progress) return
+    const rest = progress.percent < 99 ? shownAt + 300 - Date.now() : 0
+    if (rest > 0) {
+      later = setTimeout(showProgress, rest, progress)
+      return
+    }
     shownAt = Date.now()
     the('b', box).textContent = progress.title
     the('small', box).textContent = progress.about

@@ -13,6 +13,8 @@ import type { Told } from './video-worker.ts'
 export interface Wish {
   event: Greeting
   org: Org
+  /** What stands before the paths of photos and videos. */
+  mediaBase: string
   /** The address of the uploaded video. */
   address: string
 }
@@ -35,13 +37,13 @@ const drawing = (svg: string, width: number, height: number) => asBitmap(`data:i
 const looks = new Map<string, Promise<Layers>>()
 const KEPT = 7
 
-function layersOf({ event, org }: Wish, ratio: number) {
+function layersOf({ event, org, mediaBase }: Wish, ratio: number) {
   const { id, frame_style, frame_color, title, greeting, description, updated_at } = event
   const key = JSON.stringify([id, frame_style, frame_color, title, greeting, description, updated_at, org, ratio.toFixed(4)])
   const known = looks.get(key)
   if (known) return known
   for (const old of [...looks.keys()].slice(0, Math.max(0, looks.size - KEPT + 1))) looks.delete(old)
-  const layers = draw({ event, org, media: { media_type: 'blank' }, tall: isTallRatio(ratio), mediaRatio: ratio, animated: true })
+  const layers = draw({ event, org, media: { media_type: 'blank' }, mediaBase, tall: isTallRatio(ratio), mediaRatio: ratio, animated: true })
   looks.set(key, layers)
   layers.catch(() => looks.delete(key))
   return layers
@@ -99,7 +101,7 @@ async function wholeVideo(address: string, givenUp: AbortSignal, report: (part: 
 }
 
 function byWorker(job: VideoJob, report: (part: number) => void, givenUp: AbortSignal) {
-  const worker = new Worker('/greeting-video.js')
+  const worker = new Worker('/event-video-worker.js')
   return new Promise<Blob>((done, fail) => {
     givenUp.addEventListener('abort', () => fail(givenUp.reason))
     worker.addEventListener('error', ({ message }) => fail(new Error(message || 'worker error')))

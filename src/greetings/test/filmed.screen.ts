@@ -27,7 +27,7 @@ async function plain(width: number, height: number, rate: number) {
 
 let film: string | undefined
 async function greeting() {
-  const wish = { event: { title: 'Deepavali', frame_style: 'royal' }, org: { org_name: 'Sharada Traders' }, address: film! }
+  const wish = { event: { title: 'Deepavali', frame_style: 'royal' }, org: { org_name: 'Sharada Traders' }, mediaBase: '', address: film! }
   const made = await makeVideo(wish, () => {}, new AbortController().signal)
   if (made?.ext !== 'mp4') throw new Error('There is no video')
 }
