@@ -292,13 +292,14 @@ export function paymentPopup(profile: PaymentProfile) {
     return isSaved
   }
 
-  /** Saves the payment without the user, if the split comes to what is to be paid, a bank is chosen, and no advance could pay a part. */
+  /** Saves the payment without the user, if the split comes to what is to be paid, a bank is chosen, and no advance could pay what is on credit. */
   async function finishAlone(split: Typed, offered: ReturnType<typeof offerAdvances>) {
     const opened = due
     const [open] = await Promise.all([offered, banks.usual()])
     const isAsGiven = boxes.names.every(way => compareMoney(boxes.amount(way), split[way]) === 0)
     const settled = moneySplit(needed(), split)
-    if (due !== opened || !buttons.isUsed() || !isAsGiven || open?.length !== 0 || !bank.value || !settled || receivedIn(settled.excess) > 0) return
+    const isOpenToAdvance = split.credit > 0 && open?.length !== 0
+    if (due !== opened || !buttons.isUsed() || !isAsGiven || isOpenToAdvance || !bank.value || !settled || receivedIn(settled.excess) > 0) return
     await buttons.finishByMain()
     if (!isOpen(modal.id)) ui.toast('Accounting entry saved automatically', 'success')
   }
