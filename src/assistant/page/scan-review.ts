@@ -245,10 +245,11 @@ export async function reviewBill<Filled>(
     showSums()
   }
   function setProduct(place: number, product: Product | undefined, how: Review['supplierHow'], isOnPurchase = false) {
-    const { name } = lines[place]!.it
+    const { it, product: before } = lines[place]!
+    const isChange = product !== undefined && product.id !== before?.id // one that is only confirmed brings no skipped line back
     for (const [at, line] of lines.entries()) {
       // What came free with the goods is a line of the same name, and means this product, too.
-      const isToo = product && !isOnPurchase && !line.product && line.it.name === name
+      const isToo = isChange && !isOnPurchase && !line.product && line.it.name === it.name
       if (at !== place && !isToo) continue
       Object.assign(line, { product, how, isOnPurchase })
       showLine(at)

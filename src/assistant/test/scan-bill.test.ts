@@ -43,7 +43,7 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
     supplier: { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '+91 98450 12345', address: 'Mill Road' },
     invoice_no: 'NM/7',
     invoice_date: '2099-01-01',
-    items: [item('Coffee Powder 500 g', 2, 300), item('Zebra Chalk', 5, 10)],
+    items: [item('Coffee Powder 500 g', 2, 300), item('Zebra Chalk', 5, 10), item('Coffee Powder 500 g', 1, 0)],
     totals: { grand_total: 630 },
   })
   await attach(page, 'bill.jpg', 3000, 4000)
@@ -58,12 +58,15 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
     'Not found in your list',
     'Suggested — check',
     'Not matched — skipped',
+    'Suggested — check',
   ])
   await page.mouse.click(5, 300) // a press beside the review doesn't close it
+  await page.focus('[data-line="2"] [data-field=product]')
+  for (const key of ['ArrowUp', 'Enter']) await press(page, key) // "Skip this line"
   await page.focus('[data-line="0"] [data-field=product]')
   for (const key of ['Enter', 'Enter']) await press(page, key) // takes the product that is there, and leads on
   expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('Qty of Coffee Powder 500 g')
-  expect(await text('[data-line="0"] .badge-soft')).toBe('Selected by you')
+  expect([await text('[data-line="0"] .badge-soft'), await text('[data-line="2"] .badge-soft')]).toEqual(['Selected by you', 'Not matched — skipped'])
   await page.click('#createSupplier')
   await page.waitForSelector('#customerQuickModal.show')
   expect([await text('#q_cus_phone'), await text('#q_cus_pan'), await text('#q_tax_type')]).toEqual(['9845012345', 'AAGFD5540B', '1'])
@@ -77,7 +80,7 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
   await page.waitForSelector('.suggest-row ::-p-text(HSN 25010020)')
   await page.click('#scanReview .btn-primary')
   await page.waitForSelector('#billingTableBody tr')
-  await page.waitForSelector('::-p-text(1 item(s) added. 1 skipped)')
+  await page.waitForSelector('::-p-text(1 item(s) added. 2 skipped)')
   expect(await till.told()).toContain('Future Date Not Allowed')
   expect([await text('#invoiceNo'), await text('#customerSearch'), await text('[data-field=prod_price]'), await text('#roundedGrandTotal')]).toEqual([
     'NM/7',
