@@ -277,13 +277,15 @@ async function reject(txn_id: number) {
 }
 
 async function takeUpdate(bill: BillDetail) {
-  const { id: txn_id, direction, target_ref, update_payload, update_grand_total, update_at } = bill
+  const { id: txn_id, direction, target_ref, payload, update_payload, update_grand_total, update_at } = bill
   if (!target_ref) {
     if (!(await decide(txn_id, () => ask('communityTxnRestartFromUpdate', { txn_id })))) return
     void note('Reopened as a new pending entry — check Shared Bills.', 'success')
     return backToBills(bill)
   }
-  handOff.leave({ txn_id, direction, payload: update_payload, ts: Date.now(), grand_total: update_grand_total ?? 0, update_at }, { entry: target_ref })
+  const booked = linesOf(payload).map(({ name }) => name)
+  const update = { txn_id, direction, payload: update_payload, ts: Date.now(), grand_total: update_grand_total ?? 0, update_at, booked }
+  handOff.leave(update, { entry: target_ref })
   void note('Opening your existing entry to update it…', 'info')
   go(entryPage(bill), { edit: target_ref })
 }

@@ -12,6 +12,8 @@ export interface HandOff {
   grand_total?: number
   /** Which version of the bill it is, when it isn't the first. */
   update_at?: string | null
+  /** The names on the version that the own entry was made of. */
+  booked?: string[]
 }
 
 const keys = {

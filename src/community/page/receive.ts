@@ -96,8 +96,9 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const received = receivedBill(payload, grand_total, bill.facts.taxed)
   const own = linesOf(payload)
   const meant = new Map<Product['id'], Meant>()
-  /** What the user has booked for this bill before: he has agreed to these products. */
-  const booked = new Set(isUpdate ? bill.now.lines.map(({ id }) => id) : [])
+  const before = new Set(isUpdate ? bill.now.lines.map(({ id }) => id) : [])
+  /** True when the user has booked this product for this name before: he has agreed to it. */
+  const isAgreed = ({ id }: Product, { name }: SharedBillLine) => before.has(id) && Boolean(given.booked?.includes(name))
   const guessed: Guessed[] = []
   function lineOf(product: Product, sent: SharedBillLine) {
     const pricing = bill.pricing()
@@ -121,7 +122,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
       const lines = received.lines.flatMap((line, place) => {
         const match = matches[place]
         if (!isFound(match)) return []
-        meant.set(match.row.id, { line: own[place]!, by: booked.has(match.row.id) ? 'user' : match.by })
+        meant.set(match.row.id, { line: own[place]!, by: isAgreed(match.row, own[place]!) ? 'user' : match.by })
         return lineOf(match.row, line)
       })
       const { source_inv_no, txn_date } = payload ?? {}

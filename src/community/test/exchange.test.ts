@@ -74,21 +74,21 @@ test('soap that is sold by the piece is bought by the box; once its seller cance
   await cloud.books('NIVRA2').insert('prod_batch', { prod_id: soap, cp: 178 })
   const { page, origin, ...buyer } = await openTill('home', { company: 'NIVRA2', cloud })
   const number = 'SLT/77'
-  const send = (qty: number) => {
+  const send = (qty: number, name = 'Neem Soap') => {
     const amount = qty * 15
-    return sendFrom(cloud, 'NIVRA1', number, [{ name: 'Neem Soap', qty, rate: 15, amount, tax_percent: 0 }], { payment: { cash: 0, bank: 0, credit: amount } })
+    return sendFrom(cloud, 'NIVRA1', number, [{ name, qty, rate: 15, amount, tax_percent: 0 }], { payment: { cash: 0, bank: 0, credit: amount } })
   }
   const open = async () => {
     await page.bringToFront()
     await page.goto(`${origin}/home`)
     await openShared(page, number)
   }
-  async function enter(act: string, point: string) {
+  async function enter(act: string, ...expected: string[]) {
     await open()
     await page.click(`[data-act=${act}]`)
     await page.locator('#sharedBillModal .btn-primary').click()
     await page.waitForSelector('#sharedBillModal', { hidden: true })
-    expect(await page.$$eval('.shared-points li', points => points.map(point => point.textContent))).toEqual([point])
+    expect(await page.$$eval('.shared-points li', points => points.map(point => point.textContent))).toEqual(expected)
     await buyer.generate()
     await buyer.pay()
     return buyer.db.query('SELECT qty, price, grand_tot_amt AS total FROM pur_order_det d JOIN pur_order_mas b ON b.id = d.bill_mas_id WHERE d.del_flag = 0')
@@ -96,7 +96,10 @@ test('soap that is sold by the piece is bought by the box; once its seller cance
   await send(36)
   expect(await enter('accept', 'Neem Soap: 36 Pcs at ₹ 15.00 are entered as 3 Box at ₹ 180.00')).toEqual([{ qty: 3, price: 180, total: 540 }])
   await send(48)
-  expect(await enter('update', 'Neem Soap: 48 Pcs at ₹ 15.00 are entered as 4 Box at ₹ 180.00')).toEqual([{ qty: 4, price: 180, total: 720 }])
+  const asBoxes = 'Neem Soap: 48 Pcs at ₹ 15.00 are entered as 4 Box at ₹ 180.00'
+  expect(await enter('update', asBoxes)).toEqual([{ qty: 4, price: 180, total: 720 }])
+  await send(48, 'Neem') // other goods, maybe: nobody has agreed to this name yet
+  expect(await enter('update', '“Neem” is taken as Neem Soap', asBoxes)).toHaveLength(1)
 
   const [party] = await cloud.books().find('cus_mas', { community_code: 'NIVRA2' })
   await cloud.books().insert('bill_mas', { id: 9077, inv_num: number, inv_date: today(new Date()), cus_id: party!.id, grand_tot_amt: 720 })
@@ -108,7 +111,7 @@ test('soap that is sold by the piece is bought by the box; once its seller cance
   await seller.page.waitForSelector('.swal2-popup ::-p-text(Are you sure?)')
   await seller.page.keyboard.press('y')
   const says = (selector: string) => page.$eval(selector, part => part.textContent!.replace(/\s+/g, ' ').trim())
-  await expect.poll(() => cloud.log.filter(({ endpoint, success }) => endpoint === 'communityPush_desk' && success).length).toBe(3)
+  await expect.poll(() => cloud.log.filter(({ endpoint, success }) => endpoint === 'communityPush_desk' && success).length).toBe(4)
   await open()
   expect(await says('.bill-update')).toMatch(/Cancelled by the seller New total ₹0.00 \(was ₹720.00\) .* Purchase Report. I'll update it myself$/)
   await page.click('[data-act=acknowledge]')
