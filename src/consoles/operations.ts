@@ -146,6 +146,8 @@ export const consoles = {
   supportShopAllow: write<Reply, Target & { allowed: 0 | 1 }>('support_shopAllow', wholeReply('support')),
   supportShopTakeover: write<Reply, Target>('support_shopTakeover', wholeReply('support')),
   supportShopReset: write<Reply, Target>('support_shopReset', wholeReply('support')),
+  /** Tells the pages of greetings and lessons who of the support team is logged in. */
+  eventsInfo: local<{ loggedIn: boolean; name: string }>('read', { loggedIn: false, name: '' }),
   /** Sends one of these five requests by the name of its endpoint. Only for add-ons: Nivra's own page uses the five. */
   supportShopCall: local<ApiReply, { endpoint: string; payload?: object }>('aside', message => ({ success: false, message })),
   supportVoiceUsage: read<Reply<VoiceUsage>, VoiceChoice, { data: VoiceTold }>('support_voiceUsage', wholeReply('support')),

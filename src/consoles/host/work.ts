@@ -32,6 +32,10 @@ export const consolesWork = ({ windows }: Host, consoles: Consoles): WorkOf<type
     supportGetSession: getSession('support'),
     auditorGetSession: getSession('auditor'),
     ownerGetSession: getSession('owner'),
+    eventsInfo() {
+      const { loggedIn, name } = getSession('support')()
+      return { loggedIn, name }
+    },
     supportVerifyLoginOtp: verify('support'),
     auditorVerifyLoginOtp: verify('auditor'),
     ownerVerifyLoginOtp: verify('owner'),

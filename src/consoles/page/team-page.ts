@@ -28,7 +28,7 @@ ${barButton('backBtn', 'Team Console', 'ESC')}</header>${body}</section>`)
   const back = () => go('support')
   the('#backBtn').addEventListener('click', back)
   addKeys([{ key: 'Escape', says: 'Team Console', act: back }])
-  void ask('supportGetSession').then(({ loggedIn, name }) => {
+  void ask('eventsInfo').then(({ loggedIn, name }) => {
     if (loggedIn) the('#whoAmI').textContent = name ? `${name} · ${about}` : about
     else location.replace('/support')
   })
