@@ -6,9 +6,9 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import type { Greeting, Media, Org } from '../operations.ts'
+import { festivalsOn } from '../rules/festivals.ts'
 import { asDrawn, frameMarkup, greetingName, mediaAddress } from '../rules/frame.ts'
-import { panchang } from '../rules/indian-calendar.ts'
-import { almanac, categoryName, draftFor, festivalChips, hinduDate, withoutGreeting } from '../rules/planner.ts'
+import { almanac, categoryName, draftFor, festivalChips, hinduDate, indianDay, withoutGreeting } from '../rules/planner.ts'
 import { longDate } from '../rules/season.ts'
 import { applySound, installFrames, knownShape, stopVideos, watchShape } from './frame-view.ts'
 import { greetingChanges } from './greeting-changes.ts'
@@ -52,7 +52,7 @@ const thumb = (
 
 /** Returns what stands in place of the frame on a day without a greeting: the draft for its first festival, or only the button for a new greeting. */
 function draftOf(day: Day, org: Org) {
-  const festival = panchang(day).festivals[0]
+  const festival = festivalsOn(day)[0]
   return festival
     ? html`${frameMarkup({ event: draftFor(festival), org })}<button type="button" class="btn btn-primary" data-festival="0">＋ Create “${festival.name}” event</button>`
     : html`<span class="none">🗓️</span><p>No event on this day.</p><button type="button" class="btn btn-primary" data-new>＋ Create event</button>`
@@ -98,7 +98,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
     if (place >= media.length) place = 0
     redraw(strip, html`${media.map((item, at) => thumb(item, at, at === place))}`)
     stage.classList.toggle('draft', !event)
-    stage.title = event || panchang(day).festivals.length === 0 ? '' : 'Preview only — not saved'
+    stage.title = event || festivalsOn(day).length === 0 ? '' : 'Preview only — not saved'
     if (event) {
       stage.innerHTML = frameMarkup({ event, org, media: media[place], mediaBase, preview: true }, knownShape).text
       watchShape(stage)
@@ -111,7 +111,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
   /** Draws the open day again, with its greetings as they are now. */
   function draw() {
     if (!day) return
-    const [events, its] = [eventsOn(day), panchang(day)]
+    const [events, its] = [eventsOn(day), indianDay(day)]
     if (!active()) activeId = events[0]?.id
     const long = longDate(day)
     the('#dpNum', panel).textContent = String(Number(day.slice(8)))
@@ -154,7 +154,7 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
       activeId = Number(event)
       place = 0
       draw()
-    } else if (festival) openForm({ ...draftFor(panchang(day).festivals[Number(festival)]!), event_date: day })
+    } else if (festival) openForm({ ...draftFor(festivalsOn(day)[Number(festival)]!), event_date: day })
     else if ('new' in pressed.dataset) openForm({ event_date: day })
     else if (main) void makeMain(Number(main))
     else if (drop) void removeFile(Number(drop))

@@ -12,7 +12,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Greeting } from '../operations.ts'
 import { festivalsOn, hasFestivalData } from '../rules/festivals.ts'
 import { panchang } from '../rules/indian-calendar.ts'
-import { calendarNote, dayChips, dayHelp, indianMonth, monthEntries, monthTitle, turnedTo } from '../rules/planner.ts'
+import { calendarNote, dayChips, dayHelp, indianDay, indianMonth, monthEntries, monthTitle, turnedTo } from '../rules/planner.ts'
 import { dayPanel } from './day-panel.ts'
 import { openEventForm } from './event-form.ts'
 import './planner.css'
@@ -52,7 +52,7 @@ const years = new Set(Array.from({ length: 8 }, (_, place) => thisYear - 2 + pla
 const SHOWN = 3
 /** A day of the calendar. `stop`: the day that Tab leads to. */
 function cell(day: Day, stop: Day) {
-  const [its, events] = [panchang(day), eventsOn(day)]
+  const [its, events] = [indianDay(day), eventsOn(day)]
   const chips = dayChips(its, events)
   const moon = its.markers.find(({ type }) => type === 'purnima' || type === 'amavasya')
   const marks = [

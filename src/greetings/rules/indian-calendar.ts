@@ -1,7 +1,6 @@
 // Indian dates of any day: the national calendar, and the panchang at six in the morning, India's time, wherever this runs. Computed from the longitudes
 // of Sun and Moon, to within minutes.
 import { type Day, daysFrom } from '../../toolkit/rules/calendar.ts'
-import { festivalsOn } from './festivals.ts'
 
 const sakaMonths = ['Chaitra', 'Vaishakha', 'Jyeshtha', 'Ashadha', 'Shravana', 'Bhadra', 'Ashvina', 'Kartika', 'Agrahayana', 'Pausha', 'Magha', 'Phalguna']
 const tithis = [
@@ -198,8 +197,7 @@ export interface Marker {
 export type Panchang = ReturnType<typeof panchang>
 
 /**
- * Returns the Indian almanac of a day: its lunar day (`tithi`), months, years and star signs, its festivals, and as `markers` full moon, new moon, Ekadashi and
- * Sankranti.
+ * Returns the Indian almanac of a day: its lunar day (`tithi`), months, years and star signs, and as `markers` full moon, new moon, Ekadashi and Sankranti.
  */
 export const panchang = kept((day: Day) => {
   const [year = 0, month = 1, date = 1] = day.split('-').map(Number)
@@ -222,7 +220,7 @@ export const panchang = kept((day: Day) => {
   return {
     date: `${year}-${month}-${date}`,
     weekday: weekdays[new Date(midnight).getUTCDay()]!,
-    tithi: { no, name: tithis[place] ?? (no === 15 ? 'Purnima' : 'Amavasya'), paksha, place: place + 1 },
+    tithi: { no, name: tithis[place] ?? (no === 15 ? 'Purnima' : 'Amavasya'), paksha },
     nakshatra: nakshatras[Math.floor(moon / (360 / 27))]!,
     moonRashi: signs[Math.floor(moon / 30)]!,
     sunRashi: signs[sunSign(sunrise)]!,
@@ -233,6 +231,5 @@ export const panchang = kept((day: Day) => {
     /** 0 at new moon, 180 at full moon. */
     moonPhase: phase,
     markers,
-    festivals: festivalsOn(day),
   }
 })

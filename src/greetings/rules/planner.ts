@@ -1,7 +1,7 @@
 // What the team's calendar of greetings shows, and what it proposes for a festival.
 import { addMonths, type Day, eachDay, monthEnd, monthNames, monthStart } from '../../toolkit/rules/calendar.ts'
 import type { Greeting } from '../operations.ts'
-import { type Festival, festivalTypes, hasFestivalData } from './festivals.ts'
+import { type Festival, festivalsOn, festivalTypes, hasFestivalData } from './festivals.ts'
 import { greetingName } from './frame.ts'
 import { type Panchang, panchang } from './indian-calendar.ts'
 
@@ -67,6 +67,10 @@ export function calendarNote(month: Day) {
     : `Festival list is loaded for 2025–2027 — for ${year} the calendar shows Panchang, Purnima / Amavasya / Ekadashi / Sankranti and fixed national days. Add your own events for any date.`
 }
 
+/** Returns the almanac of a day with its festivals. */
+export const indianDay = (day: Day) => ({ ...panchang(day), festivals: festivalsOn(day) })
+type IndianDay = ReturnType<typeof indianDay>
+
 export interface Chip {
   text: string
   look: 'event' | 'marker' | Festival['type']
@@ -74,18 +78,18 @@ export interface Chip {
 const files = ({ media = [] }: Greeting) => (media.length > 0 ? ` · 📷${media.length}` : '')
 const named = ({ icon, name }: Panchang['markers'][number]) => `${icon} ${name}`
 /** Returns the labels in a day of the calendar: its greetings, festivals, Ekadashi and Sankranti. */
-export const dayChips = ({ festivals, markers }: Panchang, events: readonly Greeting[]): Chip[] => [
+export const dayChips = ({ festivals, markers }: IndianDay, events: readonly Greeting[]): Chip[] => [
   ...events.map((event): Chip => ({ text: `★ ${greetingName(event)}${files(event)}`, look: 'event' })),
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
   ...markers.filter(({ type }) => type === 'ekadashi' || type === 'sankranti').map((marker): Chip => ({ text: named(marker), look: 'marker' })),
 ]
 /** Returns the labels at the top of a day's panel: its festivals, full or new moon, Ekadashi and Sankranti. */
-export const festivalChips = ({ festivals, markers }: Panchang): Chip[] => [
+export const festivalChips = ({ festivals, markers }: IndianDay): Chip[] => [
   ...festivals.map(({ name, type }): Chip => ({ text: name, look: type })),
   ...markers.map((marker): Chip => ({ text: named(marker), look: 'marker' })),
 ]
 /** Returns the tooltip of a day in the calendar. Its Indian date, its festivals and its greetings have a line each. */
-export const dayHelp = ({ weekday, tithi, nakshatra, festivals, markers }: Panchang, events: readonly Greeting[]) =>
+export const dayHelp = ({ weekday, tithi, nakshatra, festivals, markers }: IndianDay, events: readonly Greeting[]) =>
   [
     `${weekday} · ${tithi.paksha} ${tithi.name} · ${nakshatra}`,
     ...[...festivals, ...markers].map(({ name }) => name),
@@ -99,7 +103,7 @@ export interface Entry extends Chip {
 /** Returns all greetings, festivals and Sankrantis of a month, day by day. `on` must return the greetings of a day. */
 export const monthEntries = (month: Day, on: (day: Day) => readonly Greeting[]) =>
   eachDay(monthStart(month), monthEnd(month)).flatMap((day): Entry[] => {
-    const { festivals, markers } = panchang(day)
+    const { festivals, markers } = indianDay(day)
     return [
       ...on(day).map((event): Entry => {
         const { length } = event.media ?? []
@@ -118,7 +122,7 @@ export const almanac = (day: Day, weekday: string): [label: string, value: strin
   const its = panchang(day)
   return [
     ['Weekday (Vara)', `${weekday} · ${its.weekday}`],
-    ['Tithi', `${its.tithi.paksha} ${its.tithi.name} (${its.tithi.place})`],
+    ['Tithi', `${its.tithi.paksha} ${its.tithi.name} (${((its.tithi.no - 1) % 15) + 1})`],
     ['Paksha', its.tithi.paksha === 'Shukla' ? 'Shukla (waxing moon)' : 'Krishna (waning moon)'],
     ['Nakshatra', its.nakshatra],
     ['Hindu month', `${its.lunarMonth} (Amanta)`],

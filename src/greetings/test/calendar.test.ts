@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { festivalsOn, hasFestivalData } from '../rules/festivals.ts'
 import { nationalDate, panchang } from '../rules/indian-calendar.ts'
-import { dayChips, draftFor, indianMonth, monthEntries, withoutGreeting } from '../rules/planner.ts'
+import { dayChips, draftFor, indianDay, indianMonth, monthEntries, withoutGreeting } from '../rules/planner.ts'
 
 test('the national calendar begins with spring, a day earlier in leap years', () => {
   const days = {
@@ -69,7 +69,7 @@ test('a festival proposes its greeting; one that has a greeting proposes none', 
   const festivals = festivalsOn(day)
   expect(festivals.map(({ name }) => name)).toEqual(['Gandhi Jayanti', 'Dussehra'])
   expect(withoutGreeting(festivals, [{ title: 'gandhi jayanti' }]).map(({ name }) => name)).toEqual(['Dussehra'])
-  expect(dayChips(panchang(day), [{ title: 'Sale', media: [{ media_type: 'image' }] }]).map(({ text }) => text)).toEqual([
+  expect(dayChips(indianDay(day), [{ title: 'Sale', media: [{ media_type: 'image' }] }]).map(({ text }) => text)).toEqual([
     '★ Sale · 📷1',
     'Gandhi Jayanti',
     'Dussehra',
