@@ -78,7 +78,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
     button.innerHTML = label
     if (!isSaved(refusal(reply, 'Could not save'))) return
     ui.toast(id ? 'Event updated' : 'Event created — now upload photos / videos')
-    if (reply.data) saved(reply.data)
+    saved({ event_date, ...reply.data })
   })
   button.addEventListener('click', save)
   const withoutKeys = addKeys([{ key: 'Ctrl+Enter', layer: 'popup', when: () => box.isConnected, act: () => void save() }])

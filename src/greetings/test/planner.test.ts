@@ -25,7 +25,7 @@ test('the team makes a greeting of a festival, drops its photos on it, and every
   await page.evaluate(() => {
     const dataTransfer = new DataTransfer()
     for (const file of document.querySelector<HTMLInputElement>('#desk')!.files!) dataTransfer.items.add(file)
-    document.querySelector('#dayPanel')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
+    document.querySelector('#calGrid')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }))
   })
   await page.waitForSelector('#mediaStrip [data-main]')
   await page.click('#mediaStrip [data-main]')
