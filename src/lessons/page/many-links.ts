@@ -62,7 +62,7 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     list.innerHTML = html`${rows.map(({ url, info, why, status, title }, place) => {
       const look = status === SAVED ? 'good' : !info || status ? 'bad' : ''
       const named = html`<input class="form-control" maxlength="200" placeholder="Type a title" aria-label="Title" data-place="${place}" value="${title ?? info?.title}">`
-      return html`<li class="${look}">${info ? preview(info) : html`<span class="picture">⚠</span>`}<div>${info ? named : html`<b>${why}</b>`}<small>${url}</small></div>
+      return html`<li class="${look}">${info ? preview(info) : html`<span class="picture">⚠</span>`}<div>${info ? named : html`<b>${why || 'Not a valid link'}</b>`}<small>${url}</small></div>
 <span>${status || (info ? kindOf(info).short : 'Skipped')}</span><button type="button" class="btn btn-row" data-drop="${place}" title="Remove" aria-label="Remove">✕</button></li>`
     })}`.text
   }

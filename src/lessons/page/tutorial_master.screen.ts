@@ -1,7 +1,7 @@
 // Here the support team adds, edits and orders the lessons that every company sees, module by module.
 import { barButton, refusal, teamPage } from '../../consoles/page/team-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
+import { addElement, nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -41,6 +41,7 @@ let chosen = ''
 let filter: Filter = 'all'
 const search = the<HTMLInputElement>('#modSearch')
 nameForAddOns({ addBtn: '[data-add]', addManyBtn: '[data-many]' })
+addElement(html`<div class="toasts" id="toast"></div>`)
 const [moduleList, list] = [the('#modList'), the('#vidList')]
 dropMissingPictures(list)
 const current = () => modules.find(({ key }) => key === chosen)
