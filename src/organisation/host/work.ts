@@ -53,7 +53,9 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> &
       ...upload('org_logo', 'logo.jpg', org.org_logo),
       ...upload('org_signature', 'signature.jpg', org.org_signature),
     }
-    const reply = await cloud.userForm('addOrganisation_desk', parts)
+    // A form has '' for a missing field. A company's own database refuses what lacks one, so there the form leaves it out.
+    const sent = cloud.isThere ? Object.fromEntries(Object.entries(parts).filter(([, value]) => value !== undefined)) : parts
+    const reply = await cloud.userForm('addOrganisation_desk', sent)
     if (!unrefused(reply)) throw new Refusal(whyUnsaved(reply.message ?? '', reply))
     return { success: true, org_id: reply.org_id as number }
   },
