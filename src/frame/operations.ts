@@ -176,7 +176,10 @@ export const frame = {
   /** True when the internet can be reached. */
   probeNetwork: local<boolean>('read', false),
 
-  getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', { otherwise: {} }),
+  /** After a failure a company's own database sends the figures that programs get `instead`. */
+  getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', {
+    otherwise: (_failed: string, { instead }: ApiReply & { instead?: DashboardStats }) => instead ?? {},
+  }),
   getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
   /** Returns the user type's rights to tiles, and null when they can't be read: an empty list allows all tiles. */
   getDashboardWidgets: read<WidgetAccessRow[] | null, void, { data: WidgetAccessRow[] }>('getDashboardWidgets', {

@@ -9,6 +9,7 @@ import type { Access } from '../frame/rules/open-pages.ts'
 import { type Tile, tiles, tilesWith } from '../frame/rules/tiles.ts'
 import { salesPerson, userTypes } from '../organisation/rules/lists.ts'
 import { today } from '../toolkit/rules/calendar.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { type ScreenName, screens } from '../toolkit/rules/screens.ts'
 import { done, type Subsystem, type User } from './answers.ts'
 import { accessOf } from './menus.ts'
@@ -75,7 +76,7 @@ async function row(db: Database, named: Record<string, string>) {
   const columns = Object.entries(named).map(([name, sql]) => `COALESCE((${sql}), 0) AS ${name}`)
   if (columns.length === 0) return {}
   const [found] = await db.query<Record<string, number>>(`SELECT ${columns.join()} FROM (SELECT ? AS today) now`, today(new Date()))
-  return found!
+  return Object.fromEntries(Object.entries(found!).map(([name, figure]) => [name, roundMoney(figure)]))
 }
 const movedToday = (head: number) => `SELECT ROUND(SUM(amount), 2) FROM ${postings} p WHERE head = ${head} AND day = now.today`
 

@@ -117,8 +117,7 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
         const [, unfitting] = unfit.find(([sign]) => sign.test(error.sqlMessage)) ?? []
         if (unfitting) return refuse(unfitting)
         console.error(logged[endpoint] ?? endpoint, error.stack) // the error itself quotes the query, with every key and password in it
-        const refusal = refuse(said[error.code] ?? 'The server failed', 500)
-        return endpoint === 'getParticularTransactionsl_desk' ? { ...refusal, instead: emptyLedger(Number(request.args?.per_id) || 0) } : refusal
+        return refuse(said[error.code] ?? 'The server failed', 500, { instead: insteadOf[endpoint]?.(request) })
       })
       const reply = await inTime(
         answering.then(reply => sent(reply, letters)),
@@ -162,6 +161,25 @@ const emptyLedger = (per_id: number) => ({
   creditTotal: 0,
   maxTotal: 0,
 })
+
+const noFigures = {
+  total_sales: 0,
+  daily_sales: 0,
+  customers: 0,
+  products: 0,
+  expenses: 0,
+  susp: 0,
+  empCnt: 0,
+  total_purchase_amt: 0,
+  cashRows: 0,
+  bankRows: 0,
+}
+
+/** What programs get in place of an answer that fails, by endpoint. */
+const insteadOf: Record<string, (request: Request) => object> = {
+  getParticularTransactionsl_desk: ({ args }) => emptyLedger(Number(args?.per_id) || 0),
+  getDashboardStats_desk: () => noFigures,
+}
 
 const sixDigits = () => String(randomInt(100_000, 1_000_000))
 
