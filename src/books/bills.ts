@@ -13,7 +13,7 @@ import { beginning, begins, newId, nextNumber, type Series } from './numbers.ts'
 import { valueStock, withCosts } from './purchase-cost.ts'
 import type { Rows } from './rows.ts'
 import { needBillUnsettled } from './settled-by.ts'
-import { splitDayStock } from './stock.ts'
+import { endOf, splitDayStock } from './stock.ts'
 import { needOpenYear } from './years.ts'
 
 /**
@@ -213,13 +213,17 @@ export async function saveBill(db: Database, trade: Trade, sent: SentBill) {
   return { invoiceId: id, respNum: numbers.resp_num, invNum_pass: numbers.inv_num }
 }
 
-/** Returns the reference of a new bill: "RESP-20261122-003" is the third one for that day. A bill that has moved to another day keeps its own. */
+/**
+ * Returns the reference of a new bill: "RESP-20261122-003" is the third one for that day. A bill that has moved to another day keeps its own, and counts for
+ * both days.
+ */
 async function reference(db: Database, trade: Trade, day: Day) {
   const { bill, reference } = trades[trade]
   const prefix = `${reference}-${day.replaceAll('-', '')}-`
   const given = await db.query<{ resp_num: string }>(`SELECT resp_num FROM ${bill} WHERE ${begins('resp_num')}`, ...beginning(prefix))
   const highest = given.reduce((most, { resp_num }) => Math.max(most, Number(resp_num.slice(prefix.length)) || 0), 0)
-  return prefix + String(highest + 1).padStart(3, '0')
+  const [{ count }] = (await db.query(`SELECT COUNT(*) AS count FROM ${bill} WHERE inv_date >= ? AND inv_date < ?`, day, endOf(day))) as [{ count: number }]
+  return prefix + String(Math.max(highest, count) + 1).padStart(3, '0')
 }
 
 export interface Bill {

@@ -14,7 +14,8 @@ export interface Year {
 /** Refused because the date's financial year is read-only. */
 export class YearLocked extends Refusal {}
 
-const yearsOf = (db: Database, day: Day) => db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', day.slice(0, 10))
+/** Returns the financial years that contain a day: none for a day that a request leaves out. */
+const yearsOf = (db: Database, day: Day) => db.query<Year>('SELECT * FROM fy_mas WHERE del_flag = 0 AND ? BETWEEN from_dt AND to_dt', String(day).slice(0, 10))
 /** False for a day outside of all financial years. Other programs have saved entries on such days; no balance has them. */
 export const isInYear = async (db: Database, day: Day) => (await yearsOf(db, day)).length > 0
 
