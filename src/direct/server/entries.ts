@@ -129,6 +129,18 @@ const withAccount =
     return reply
   }
 
+/** Other programs may send what was paid with the purchase itself, with an `entry_stat` other than 0. Adds its later payments, which the usual answer expects. */
+const withLaterPayments =
+  (usual: Answer): Answer =>
+  async (request, at) => {
+    const { data } = request
+    if (!Number(data.entry_stat)) return usual(request, at)
+    const later = await at.db.find('pur_acc_det', { acc_id: Number(data.acc_id) || 0, entry_stat: 1, del_flag: 0 })
+    const sum = (part: 'in_cash' | 'in_bank' | 'in_credit') => sumOf(later.map(row => row[part]))
+    const [in_cash, in_bank] = [Number(data.in_cash) + sum('in_cash'), Number(data.in_bank) + sum('in_bank')]
+    return usual({ ...request, data: { ...data, in_cash, in_bank, in_credit: Number(data.in_credit) - sum('in_credit') } }, at)
+  }
+
 const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan']
 /**
  * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Programs of the second kind leave its invoice code and kind of
@@ -446,6 +458,7 @@ export const entered: Differently = {
   markInvoiceDeleted_desk: takenOver('sale'),
   markPurchaseDeleted_desk: takenOver('purchase', keepWithdrawn),
   insertpurchaseAccDet_desk: withAccount,
+  updatepurchaseAccDet_desk: withLaterPayments,
   addOrganisation_desk: wholeOnly,
   updateOrganisation_desk: withItsBanks,
 
