@@ -148,7 +148,8 @@ const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_r
 
 /** SQL for a text that differs once goods were moved up to a day's end, which is bound twice. It takes far less time than their value. */
 const moved = `SELECT CONCAT(
-  (SELECT COALESCE(ROUND(SUM(qty * (prod_id + stock_amt)), 2), 0) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
+  (SELECT CONCAT(COALESCE(ROUND(SUM(qty * prod_id), 2), 0), ' ', COALESCE(ROUND(SUM(qty * stock_amt), 2), 0), ' ',
+     COALESCE(ROUND(SUM(qty * REPLACE(SUBSTR(stock_date, 1, 10), '-', '')), 2), 0)) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
   (SELECT COALESCE(ROUND(SUM(qty * prod_id), 2), 0) FROM stock_use_mas WHERE del_flag = 0 AND ${movesGoods} AND use_date < ?)) AS moved`
 
 /**
@@ -680,7 +681,8 @@ export const differently: Differently = {
   getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {
     const { shows } = await tileRights(at.db, at.user)
-    const own = Object.entries((await at.db.query(figures))[0]!).filter(([name]) => shows(beside[name] ?? name))
+    const [found] = await at.db.query<Record<string, number>>(figures)
+    const own = Object.entries(found!).flatMap(([name, figure]) => (shows(beside[name] ?? name) ? [[name, roundMoney(figure)]] : []))
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
   getClosingStock_desk: closingStock,
