@@ -128,7 +128,7 @@ export const billing: Subsystem = {
       const place = await placeOfBill(db, bill_mas_id, created_usr)
       const left = checked ? await stockOf(db, prod_id, date, { place, heldBy: exclude_so_id }) : qty
       if (left < qty) return refuse(`only ${left} available`, 409)
-      await takeFromStock(db, { prod_id, qty, day: date, place, created_usr })
+      if (qty) await takeFromStock(db, { prod_id, qty, day: date, place, created_usr })
       return done()
     },
     async saveStockSalesBatch_desk({ data: { prod_id, lines, date, created_usr, bill_mas_id } }, { db, user }) {
