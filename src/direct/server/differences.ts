@@ -196,15 +196,25 @@ const withStock = withStockOn(async (db, request) => {
   }
 })
 
-/** Lists what came in on a day that may be written in any way, such as "31 Dec 2026". For a text that is no date the list is empty. */
+/** Returns a day that may be written in any way, such as "31 Dec 2026". Undefined for a text that is no date. */
+function dayIn(text: unknown) {
+  const instant = new Date(String(text))
+  return Number.isNaN(instant.getTime()) ? undefined : today(instant)
+}
+/** Lists what came in on a day. For a text that is no date the list is empty. */
 const onAnyDay =
   (usual: Answer): Answer =>
   async (request, at) => {
-    const instant = new Date(String(request.date))
-    if (Number.isNaN(instant.getTime())) return done([])
+    const date = dayIn(request.date)
+    if (!date) return done([])
     await tellEntries(at.db)
-    return usual({ ...request, date: today(instant) }, at)
+    return usual({ ...request, date }, at)
   }
+/** Moves goods on a day that may be written in any way. */
+const movedOnAnyDay =
+  (usual: Answer): Answer =>
+  (request, at) =>
+    usual({ ...request, data: { ...request.data, date: dayIn(request.data.date) ?? request.data.date } }, at)
 
 // ---- statements
 
@@ -687,6 +697,9 @@ export const differently: Differently = {
   },
   getClosingStock_desk: closingStock,
   getStockEntriesByDate_desk: onAnyDay,
+  saveStockUseRow_desk: movedOnAnyDay,
+  saveStockSales_desk: movedOnAnyDay,
+  saveStockRowpurchase_desk: movedOnAnyDay,
   /** Entries may be dated in every financial year that the company has. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>

@@ -244,20 +244,24 @@ const oneReturn =
   (usual: Answer): Answer =>
   async (request, at) => {
     const asked = (part ? request[part] : request) as SentReturn & { inv_id: string }
-    // A return of one bill may name it once, in `inv_id`, instead of on each line.
-    const sent = { ...asked, items: asked.items.map(line => ({ ...line, invoice_id: Number(line.invoice_id) || Number(asked.inv_id) || 0 })) }
+    // A return of one bill may name it once, in `inv_id`, instead of on each line. What has no quantity doesn't come back.
+    const lines = asked.items.map(line => ({ ...line, invoice_id: Number(line.invoice_id) || Number(asked.inv_id) || 0 }))
+    const sent = { ...asked, items: lines.filter(({ qty }) => qty > 0) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
-    const bills = new Set(sent.items.map(({ invoice_id }) => invoice_id))
+    const bills = new Set(lines.map(({ invoice_id }) => invoice_id))
     for (const bill of bills) {
       await takeOverBill(at.db, returnKinds[kind].trade, bill)
       await (kind === 'purchaseReturn' ? partReturned : partTakenBack)(at.db, bill)
     }
     const [edit_id] = sent.edit_id ? [] : (await returnsOf(at.db, kind, [...bills])).values()
     if (!edit_id) return save(sent)
-    const earlier = new Set(billsOf(await savedReturn(at.db, kind, edit_id)))
+    const saved = await savedReturn(at.db, kind, edit_id)
+    const earlier = new Set(billsOf(saved))
     if (earlier.size !== bills.size || [...earlier].some(bill => !bills.has(bill)))
       throw new Refusal('One of these bills has a return already. Open that return, and change it there.')
-    return save({ ...sent, items: sent.items.filter(({ qty }) => qty > 0), edit_id })
+    // Nivra's page keeps the day of a saved return; other programs may send another one.
+    for (const { id } of saved!.mas) await at.db.update(returnKinds[kind].header, { id }, { salesrt_date: sent.salesrt_date })
+    return save({ ...sent, edit_id })
   }
 
 /**

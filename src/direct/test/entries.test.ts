@@ -15,6 +15,7 @@ import { organisationWork } from '../../organisation/host/work.ts'
 import { aPurchase } from '../../purchase/test/a-purchase.ts'
 import type { Request } from '../../server/answers.ts'
 import { gaugeText, stockGauge, verdict } from '../../statements/rules/ratios.ts'
+import { addDays } from '../../toolkit/rules/calendar.ts'
 import { aCompany } from './own.ts'
 
 const year = { from: '2026-04-01', to: '2027-03-31' }
@@ -682,6 +683,30 @@ test('goods that another program has moved count in the closing stock and in sta
   await onCredit(own)
   const listed = async (period: object) => ((await own.ask('getInvoiceReport', period)) as unknown as Request[]).length
   expect([await listed({ fromDate: '2027-01-01' }), await listed({ fromDate: '2027-01-01', toDate: '2027-01-31' })]).toEqual([1, 0])
+})
+
+test('other programs move goods on a day written in any way, date a return anew when they correct it, and may name goods that stay', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, db } = own
+  const bill = await onCredit(own)
+  const before = await own.stock()
+  await ask('saveStockSales', { prod_id: 1, qty: 1, date: new Date(`${day}T12:00`).toDateString() })
+  expect(await own.stock()).toBe(before - 1)
+
+  const line = { prod_id: 1, qty: 1, price: 100, tot_price: 100, tot_cgst: 0, tot_sgst: 0 }
+  const back = {
+    inv_id: bill,
+    inv_date: day,
+    tot_amt: 100,
+    tot_cgst: 0,
+    tot_sgst: 0,
+    grand_tot_amt: 100,
+    items: [line, { ...line, prod_id: 2, qty: 0, tot_price: 0 }],
+  }
+  for (const salesrt_date of [day, addDays(day, 2)]) {
+    expect(await ask('saveSalesReturnMasSub', { ...back, salesrt_date })).toMatchObject({ success: true })
+    expect(await db.find('sales_return_mas', { del_flag: 0 })).toMatchObject([{ salesrt_date }])
+  }
 })
 
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {
