@@ -44,7 +44,7 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     body: html`<form class="lesson-form"><label for="fUrl">Video link</label><input id="fUrl" class="form-control" maxlength="600" autocomplete="off" spellcheck="false" value="${lesson?.video_url}">
 <div id="fPrev"></div><label for="fTitle">Title</label><input id="fTitle" class="form-control" maxlength="200" autocomplete="off" value="${lesson?.title}">
 <label for="fDesc">Description</label><textarea id="fDesc" class="form-control" maxlength="1000" rows="3">${lesson?.description}</textarea>
-<label for="fModule">Module</label><select id="fModule" class="form-select">${groups.map(
+<label for="fModule">Module</label><select id="fModule" class="form-select" data-no-search="true">${groups.map(
       group =>
         html`<optgroup label="${group}">${modules.map(({ key, name, ...its }) => its.group === group && html`<option value="${key}"${key === (lesson?.module_key ?? module) && html` selected`}>${name}</option>`)}</optgroup>`,
     )}</select><p class="said" id="fMsg" role="alert"></p></form>`,
