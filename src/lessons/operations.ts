@@ -53,10 +53,10 @@ export interface Playing {
   list: Video[]
   index: number
 }
-/** What to play. An id, a start or an index that is no number counts as 0. */
+/** What to play. `list`: videos; whatever else is in it is left out. An id, a start or an index that is no number counts as 0. */
 export interface ToPlay {
   module?: string
-  list: (Partial<Omit<Video, 'id' | 'start_sec'>> & { id?: unknown; start_sec?: unknown })[]
+  list?: unknown
   index?: unknown
 }
 

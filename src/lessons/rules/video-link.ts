@@ -58,12 +58,12 @@ export function wayToOpen(link: Link, { href, hostname }: { href: string; hostna
 }
 
 const text = (value: unknown, most: number) => [...String(value ?? '')].slice(0, most).join('')
-const toVideo = (given: ToPlay['list'][number]): Video => ({
+const toVideo = (given: Partial<Record<keyof Video, unknown>>): Video => ({
   id: Number(given.id) || 0,
   title: text(given.title, 200),
   description: text(given.description, 1000),
   video_url: text(given.video_url, 600),
-  provider: Object.hasOwn(kinds, given.provider ?? '') ? given.provider! : 'link',
+  provider: Object.hasOwn(kinds, String(given.provider)) ? (String(given.provider) as Provider) : 'link',
   video_id: text(given.video_id, 64) || null,
   start_sec: Number(given.start_sec) || 0,
 })

@@ -60,8 +60,8 @@ test('a list plays from the video that was asked for, or the next that can be pl
   expect(begin([video({ id: 1 }), { ...bad }, video({ id: 3 })], 1)).toEqual([2, 3])
   expect(begin([video({ id: 1 }), { ...bad }], 1)).toEqual([1, 1])
   expect(begin(many, 320)).toEqual([300, 300])
-  expect(begin([bad])).toBeUndefined()
-  expect(toPlay({ list: [{ video_url: 'https://a.example.com', provider: 'odd' as 'link' }] })).toMatchObject({
+  for (const list of [[bad], 'none', undefined, [null, 5, 'none']]) expect(toPlay({ list })).toBeUndefined()
+  expect(toPlay({ list: [{ video_url: 'https://a.example.com', provider: 'odd' }] })).toMatchObject({
     module: 'Tutorials',
     list: [{ provider: 'link' }],
   })
