@@ -130,6 +130,13 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
   const take = openTaking(root, answers.arrived)
 
+  /** Returns the window beside the main one that shows this page of Nivra's. */
+  async function besideWith(address: string) {
+    const others = [...windows.values()].filter(window => window !== main)
+    const shows = ({ control }: Window) => runInPage(control, `location.pathname === '/${address}'`).catch(() => false)
+    return others[(await Promise.all(others.map(shows))).indexOf(true)]
+  }
+
   const mainMayBeLeft = () => mayLeave(main.control).catch(() => true) // the page that was asked has gone
 
   /** Returns the window that the user is working in. */
@@ -230,13 +237,14 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
 
     /** Opens one of Nivra's own pages in a window beside the others, or brings it to the front if it is open. `from` is the page that asks. */
     async beside(address: string, { width, height }: { width: number; height: number }, from: Page) {
-      const shows = ({ control }: Window) => runInPage(control, `location.pathname === '/${address}'`).catch(() => false)
-      const others = [...windows.values()].filter(window => window !== main)
-      const open = others[(await Promise.all(others.map(shows))).indexOf(true)]
+      const open = await besideWith(address)
       if (open) return bringForward(open)
       const opener = [...windows.values()].find(({ page }) => page === from) ?? main
       await runInPage(opener.control, `void open('/${address}', '', 'popup,width=${width},height=${height}')`)
     },
+
+    /** Returns the page that `beside` has opened at this address; undefined when its window isn't open. */
+    pageBeside: async (address: string) => (await besideWith(address))?.page,
 
     /** Shows a PDF in a window of its own, where the user can print it. */
     async showPdf(file: string) {

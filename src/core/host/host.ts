@@ -13,7 +13,10 @@ export interface Host {
   folder: string
   session: Session
   cloud: Cloud
-  windows: Pick<Windows, 'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'showPdf' | 'take' | 'dropped' | 'close'>
+  windows: Pick<
+    Windows,
+    'main' | 'show' | 'mayLeave' | 'alone' | 'warn' | 'consult' | 'visit' | 'beside' | 'pageBeside' | 'showPdf' | 'take' | 'dropped' | 'close'
+  >
   /** Lays out documents and makes PDFs of them, or dots for printers. */
   hidden: Pick<Hidden, 'use' | 'pdf' | 'dots' | 'warm' | 'script'>
   /** Reads files that others made, in a thread of its own, so that a large one doesn't hold the host up. */

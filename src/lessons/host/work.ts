@@ -19,6 +19,9 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
   let playing: Playing | undefined
   let player: Page | undefined
   let awaitedUntil = 0
+  const isOpen = () => player !== undefined && !player.closed
+  /** What the open player plays. */
+  const state = () => (isOpen() ? playing : undefined)
 
   const work: WorkOf<typeof lessons> = {
     async tutorialsCustomerList() {
@@ -36,22 +39,22 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
       const next = toPlay(asked)
       if (!next) throw new Refusal("This link can't be played")
       playing = next
-      const isOpen = player && !player.closed
-      if (isOpen) player!.tell('tutorialPlayerState', playing)
+      if (isOpen()) player!.tell('tutorialPlayerState', playing)
       else if (Date.now() < awaitedUntil)
         return { success: true } // it asks what plays when it is there
       else awaitedUntil = Date.now() + OPENS_MS
       await windows.beside('tutorial_player', size, from)
       return { success: true }
     },
-    tutorialPlayerInit(_none, from) {
-      player = from
-      awaitedUntil = 0
-      return playing ?? null
+    async tutorialPlayerInit() {
+      if (!isOpen()) player = await windows.pageBeside('tutorial_player') // add-ons ask from other pages, too
+      if (isOpen()) awaitedUntil = 0
+      return state() ?? null
     },
     tutorialPlayerSelect(index) {
-      if (!playing?.list[index]) return null
-      playing = { ...playing, index }
+      const now = state()
+      if (!now?.list[index]) return null
+      playing = { ...now, index }
       return playing
     },
     tutorialOpenExternal: async address => isWeb(address) && desktop.browse(address),
@@ -64,8 +67,8 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
      * that page isn't the player.
      */
     async framed(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
-      if (!playing || !player || player.closed || !(await holds(player))) return
-      const lesson = playing.list[playing.index]!
+      if (!state() || !(await holds(player!))) return
+      const lesson = playing!.list[playing!.index]!
       const way = wayToOpen(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)
       if (way !== 'outside') return way
       if (isWeb(url.href)) void desktop.browse(url.href)

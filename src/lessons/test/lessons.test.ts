@@ -112,6 +112,13 @@ test('a lesson plays in a window of its own, which other screens use too; what w
     'Working without the mouse · NIVRA Tutorials',
     true,
   ])
+
+  const fromAddOn = (name: string, args: unknown = null) =>
+    page.evaluate(async (name, body) => (await (await fetch(`/host/${name}`, { method: 'POST', body })).json()).answer, name, JSON.stringify(args))
+  expect(await fromAddOn('tutorialPlayerInit')).toMatchObject({ index: 1 })
+  await fromAddOn('tutorialPlay', { list: [{ video_url: 'https://learn.example.com/last' }] })
+  await says(player, '#vCount', 'Video 1 of 1') // the player still is the window that plays
   const closed = new Promise(done => player.once('close', done))
   await Promise.all([closed, player.keyboard.down('Escape').catch(() => {})]) // it has gone before it can answer
+  await expect.poll(() => fromAddOn('tutorialPlayerInit')).toBeNull()
 })
