@@ -42,6 +42,7 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   let chosen = ''
   let wanted = ''
 
+  document.querySelector('#tutBack')?.remove() // the last one may still be sliding out
   document.body.insertAdjacentHTML(
     'beforeend',
     html`<div class="modal" id="tutBack" tabindex="-1" aria-labelledby="tutTitle"><div class="modal-dialog" id="tutDrawer"><div class="modal-content">
@@ -114,9 +115,10 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
     const [says, { text }] = view()
     the('[role=status]', layer).textContent = says
     if (text === drawn) return
-    const place = entries().indexOf(document.activeElement as HTMLElement)
+    const buttons = () => [...body.querySelectorAll('button')]
+    const place = buttons().indexOf(document.activeElement as HTMLButtonElement)
     body.innerHTML = drawn = text
-    if (place >= 0) focusQuietly(entries()[place] ?? search)
+    if (place >= 0) focusQuietly(buttons()[place] ?? search)
   }
 
   function browse(key: string) {
@@ -177,7 +179,10 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   const closed = openModal(layer).then(() => {
     ended.abort()
     withoutKeys()
-    layer.remove()
+    layer.inert = true
+    layer.classList.add('leaving')
+    layer.style.display = 'block'
+    setTimeout(() => layer.remove(), 220)
     document.body.classList.remove('tut-drawer-open')
   })
   toFirst()
