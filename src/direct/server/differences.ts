@@ -531,7 +531,7 @@ const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, bal
   const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
-    return rows.filter(row => !row.is_customer || hasEntries(Number(row.id)))
+    return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))
   }
   const next = addDays(toDate, 1)
   const [sold, bought] = [await balancesBefore(db, 'sale', next), await balancesBefore(db, 'purchase', next)]
@@ -736,7 +736,7 @@ export const differently: Differently = {
   getAllSalesReturns_desk: withAllReturns,
   getAllPurchaseReturns_desk: withAllReturns,
   getDayBook_desk: usual => withMoney(withAllReturns(changed(wholeDocuments)(usual))),
-  getLedgerBalance_desk: usual => withMoney(withAllReturns(withPartyBalances(usual))),
+  getLedgerBalance_desk: usual => withMoney(withAllReturns(withAssets(withPartyBalances(usual)))),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: usual => (request, at) => {

@@ -35,7 +35,7 @@ export async function takeOver(db: Database, isNew: IsNew) {
     (db: Database) => partReturned(db),
     tellMoney,
     findOwners,
-    openBlocks,
+    (db: Database) => openBlocks(db, '1 = 1', amt => amt !== 0),
     tellCompany,
     tellUsers,
   ])
@@ -220,7 +220,7 @@ const assetTrades = [
 ] as const
 /**
  * Adds what Nivra needs to know of fixed assets that another program has sold or bought since: that their bill isn't one for goods, and their value in the
- * books.
+ * books. Blocks that the other program has added with a value get it as their opening balance.
  */
 export async function tellAssets(db: Database) {
   for (const [bills, lines, header, type, column, value] of assetTrades) {
@@ -236,6 +236,15 @@ export async function tellAssets(db: Database) {
     )
     for (const { id, value } of unvalued) await db.query(`UPDATE ${lines} SET ${column} = ? WHERE id = ?`, value, id)
   }
+  const unopened = `k.blk_amt > 0 AND NOT EXISTS (SELECT 1 FROM opening_mas o WHERE o.ledger = 'block' AND o.ledger_id = k.id)`
+  if ((await db.query(`SELECT k.id FROM block_mas k WHERE k.del_flag = 0 AND ${unopened} LIMIT 1`)).length === 0) return
+  // Nivra changes a block's value shortly after its own bill or withdrawal, so that both may differ for a moment.
+  const own = assetTrades.map(
+    ([bills, lines, , type]) => `SELECT 1 FROM ${bills} b JOIN ${lines} l ON l.bill_mas_id = b.id JOIN block_sub i ON i.id = l.prod_id
+      WHERE b.${type} = 1 AND b.created_usr <> 0 AND i.block_id = k.id`,
+  )
+  const isOthers = [...own, 'SELECT 1 FROM withdrawal_mas w WHERE w.block_id = k.id'].map(entries => `NOT EXISTS (${entries})`)
+  await openBlocks(db, [unopened, ...isOthers].join(' AND '), amt => amt > 0)
 }
 
 /** Adds party and number to returns that other programs have entered, and keeps day and tax of their refunds as these programs change them. */
@@ -311,14 +320,18 @@ async function findOwners(db: Database) {
   }
 }
 
-/** Gives blocks of assets an opening balance: what is beyond their purchases and sales was entered by hand when the company began. */
-async function openBlocks(db: Database) {
+/**
+ * Gives blocks of assets an opening balance: what is beyond their purchases and sales was entered by hand when the company began. `which`: SQL for the blocks `k`
+ * that get one. `isIt`: tells whether an amount is such a balance.
+ */
+async function openBlocks(db: Database, which: string, isIt: (amt: number) => boolean) {
   const [year] = await db.query<{ from_dt: string }>('SELECT MIN(from_dt) AS from_dt FROM fy_mas WHERE del_flag = 0')
   const blocks = await db.query<{ id: number; amt: number }>(
     `SELECT k.id, ROUND(k.blk_amt - COALESCE(SUM(p.amount), 0), 2) AS amt FROM block_mas k LEFT JOIN ${besideHeads} p ON p.ledger = 'block' AND p.ledger_id = k.id
-     WHERE k.del_flag = 0 GROUP BY k.id, k.blk_amt`,
+     WHERE k.del_flag = 0 AND ${which} GROUP BY k.id, k.blk_amt`,
   )
-  for (const { id: ledger_id, amt } of blocks) if (amt) await db.insert('opening_mas', { ledger: 'block', ledger_id, amt, op_date: year!.from_dt })
+  for (const { id, amt } of blocks.filter(({ amt }) => isIt(amt)))
+    await db.query("INSERT INTO opening_mas (ledger, ledger_id, amt, op_date) VALUES ('block', ?, ?, ?)", id, amt, year!.from_dt)
 }
 
 /** Adds the company's state, which is a part of its GSTIN, and its type: a company that keeps bags for production is a manufacturer. */

@@ -720,8 +720,10 @@ test('a stock entry that another program adds later is listed, and can be correc
 
 test('the gain on one asset and the loss on another are not set off against each other', async () => {
   const { ask, cloud, db, party } = await aCompany({ on: '' })
-  await db.insert('block_mas', { block_name: 'Machinery', status: 1, blk_amt: 90_000 })
-  await db.insert('opening_mas', { ledger: 'block', ledger_id: 1, amt: 90_000, op_date: '2025-04-01' })
+  await db.update('block_mas', { id: 1 }, { blk_amt: 90_000 }) // as another program does
+  const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
+  const trialRows = async () => (await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })) as unknown as Request[]
+  for (const _ of ['first', 'again']) expect((await trialRows()).filter(({ is_block }) => is_block)).toMatchObject([{ id: 1, per_amt: 90_000 }])
   for (const prod_price of [50_000, 40_000]) await db.insert('block_sub', { block_id: 1, item_name: 'Press', prod_price })
   const { saveSale, savePayment } = openSaves()
   const sold = aSale(
@@ -737,11 +739,9 @@ test('the gain on one asset and the loss on another are not set off against each
   const saved = (await saveSale(cloud, sold)) as { invoiceId: number; number: string }
   expect(saved).toMatchObject({ success: true })
   expect(await savePayment(cloud, { ...aPayment(sold.bill, {}), salesType: 1, ...saved })).toMatchObject({ success: true })
-  const fy = Number(await ask('getFYFromDates', ['2026-04-01', '2027-03-31']))
   const block = { block_id: 1, total_sale_value: 90_000, total_book_value: 90_000, total_profit: 10_000, total_loss: 10_000 }
   expect([await ask('getBlockProfitLoss', fy), await ask('getBlockProfitLoss')]).toMatchObject([[block], [block]])
-  const trial = (await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })) as unknown as Request[]
-  expect(trial.filter(({ categ }) => categ === 'gain')).toMatchObject([
+  expect((await trialRows()).filter(({ categ }) => categ === 'gain')).toMatchObject([
     { p_name: expect.stringMatching(/^Profit on Sale of /), status: 0, per_amt: 10_000 },
     { p_name: expect.stringMatching(/^Loss on Sale of /), status: 1, per_amt: 10_000 },
   ])
