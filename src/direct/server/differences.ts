@@ -524,11 +524,35 @@ const listed = [
 const placeIn = (row: Row) => [listed.findIndex(mark => row[mark]), Number(row.categ === 1)]
 
 /**
+ * Returns the accounts that `rows` lacks though their balance began to move in a period: other programs move balances without a document, and parts of years are
+ * summed up from documents.
+ */
+async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day) {
+  const moved = await db.query<{ per_id: number }>(
+    `SELECT t.per_id FROM per_mas_trans t JOIN per_mas m ON m.id = t.per_id LEFT JOIN acc_sub_map g ON g.id = m.acc_map_id
+     WHERE t.del_flag = 0 AND t.per_amt <> 0 AND t.trans_date < ? AND (t.trans_date >= ? OR g.acc_main_id = 1)`,
+    endOf(to),
+    from,
+  )
+  const listed = new Set(rows.filter(row => placeIn(row)[0] === -1).map(({ id }) => id))
+  const lacking = new Set(moved.flatMap(({ per_id }) => (listed.has(per_id) ? [] : per_id)))
+  if (lacking.size === 0) return []
+  const [years] = await db.query<Required<Span>>(
+    'SELECT MIN(from_dt) AS "from", MAX(to_dt) AS "to" FROM fy_mas WHERE del_flag = 0 AND from_dt <= ? AND to_dt >= ?',
+    to,
+    from,
+  )
+  const whole = years?.from ? await allLedgers(db, years) : []
+  return whole.flatMap(ledger => (ledger.kind === 'head' && lacking.has(ledger.id) ? { ...onOwnSide(ledger), id: ledger.id } : []))
+}
+
+/**
  * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty
  * ledger are left out.
  */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
-  const rows = ledgers.map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
+  const others = balances ? [] : await movedAlone(db, ledgers, fromDate, toDate)
+  const rows = [...ledgers, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
     return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))
