@@ -322,8 +322,11 @@ export async function isNominal(db: Database, key: LedgerKey) {
   return group?.acc_main_id !== 1
 }
 
-/** Returns the documents of a period in which a ledger may have entries. Then get the entries with `ledgerLines`. */
-export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>) {
+/**
+ * Returns the documents of a period in which a ledger may have entries. Then get the entries with `ledgerLines`. `also`: kinds of documents that are returned in
+ * any case.
+ */
+export async function documentsFor(db: Database, key: LedgerKey, span: Required<Span>, also: readonly Kind[] = []) {
   if (key.kind === 'party') return documentsIn(db, span, { kinds: partyParts(key.sides).kinds, party: key.id })
   const kinds = await db.query<{ kind: Kind }>(
     `SELECT DISTINCT kind FROM ${postings} p WHERE ${conditionOf(key)} AND day BETWEEN ? AND ?`,
@@ -331,5 +334,5 @@ export async function documentsFor(db: Database, key: LedgerKey, span: Required<
     span.from,
     span.to,
   )
-  return documentsIn(db, span, { kinds: kinds.map(({ kind }) => kind) })
+  return documentsIn(db, span, { kinds: [...new Set([...kinds.map(({ kind }) => kind), ...also])] })
 }

@@ -240,7 +240,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
   const ledger = await ask('getParticularTransactionsl', { per_id: 3, from: '2026-04-01', to: '2027-03-31' })
   expect(ledger).toMatchObject({
     per_name: 'Debtors',
-    debitRows: [{ date: 'Wed Apr 01 2026', particulars: 'To Balance B/D', amount: 1180 }],
+    debitRows: [{ date: 'Wed Apr 01 2026', particulars: 'To Balance B/D', amount: 1180 }, { amount: 0 }, { amount: 0 }, { amount: 0 }], // three bills were paid at once
     creditRows: [{ date: 'Sun Apr 05 2026', particulars: 'By Cash in Hand (Party 1000)', ref: 'RP/25-26/2', amount: 300 }],
   })
   const [receipt] = ((await ask('getDayBook')) as never as { txn_type: string; date: string }[]).filter(({ date }) => date.startsWith('2026-04-05'))
