@@ -1,7 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, documents } from '../../books/documents.ts'
+import { CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
@@ -394,6 +394,49 @@ async function advancesIn(db: Database) {
   return found
 }
 
+const billed = ['sale', 'purchase', 'expense'] as const
+
+/** Returns the documents whose bill or party the database doesn't have (any more), by type and id. An advance may have no party. */
+async function orphansIn(db: Database) {
+  const lacks = (table: string, column: string) => `h.${column} <> 0 AND NOT EXISTS (SELECT 1 FROM ${table} t WHERE t.id = h.${column})`
+  const lacking = {
+    sale: `${lacks(trades.sale.bill, 'inv_id')} OR ${lacks('cus_mas', 'cus_id')}`,
+    purchase: `${lacks(trades.purchase.bill, 'inv_id')} OR ${lacks('cus_mas', 'cus_id')}`,
+    advanceReceived: lacks('cus_mas', 'cus_id'),
+    advancePaid: lacks('cus_mas', 'cus_id'),
+  }
+  const found = new Set<string>()
+  for (const kind of ['sale', 'purchase', 'advanceReceived', 'advancePaid'] as const) {
+    const { header, which = '1 = 1' } = documents[kind]
+    for (const { id } of await db.query<{ id: number }>(`SELECT h.id FROM ${header} h WHERE h.del_flag = 0 AND ${which} AND (${lacking[kind]})`))
+      found.add(`${bookedKinds[kind].called} ${id}`)
+  }
+  return found
+}
+
+/** Returns later payments' documents whose own row another program has deleted, in the form of that row. `lone`: these payments, `kind`: of what they are. */
+async function withoutOwnRow(db: Database, kind: (typeof billed)[number], lone: readonly Listed[]) {
+  if (lone.length === 0) return []
+  const { header, total, flow, number = "''", opens = 'h.id' } = documents[kind]
+  const found = await db.query<{ doc: number; pass_id: number; ref_no: string; total: number }>(
+    `SELECT h.id AS doc, ${opens} AS pass_id, ${number} AS ref_no, ${total} AS total FROM ${header} h WHERE h.id IN ${among(lone.map(({ doc }) => doc))}`,
+  )
+  return found.map(({ total, ...row }) => ({ ...row, entry: 0, debit: flow === 1 ? 0 : total, credit: flow === 1 ? total : 0 }))
+}
+
+/** Returns what later payments clear, by type and id of the payment, where that is more than their money. */
+async function clearedIn(db: Database) {
+  const found = new Map<string, number>()
+  for (const kind of billed) {
+    const { money, owed = 'm.in_credit' } = documents[kind]
+    const rows = await db.query<{ id: number; cleared: number }>(
+      `SELECT m.id, ${owed} AS cleared FROM ${money} m WHERE m.entry_stat = 1 AND m.del_flag = 0 AND ${owed} <> m.in_cash + m.in_bank`,
+    )
+    for (const { id, cleared } of rows) found.set(`${bookedKinds[kind].called} ${id}`, cleared)
+  }
+  return found
+}
+
 /** Returns the fields of a day book row that differ. `taxable`: an expense's amount without its tax. */
 type BookWording = (row: Listed & { amount: number }, taxable: number) => Partial<Listed & { amount: number }>
 const paidOut =
@@ -413,16 +456,24 @@ const bookWording: Record<string, BookWording> = {
  * today's list shows where the row itself is worded for other programs.
  */
 async function wholeDocuments(rows: Listed[], _request: Request, db: Database) {
-  const advances = await advancesIn(db)
+  const [advances, orphans, cleared] = [await advancesIn(db), await orphansIn(db), await clearedIn(db)]
   const spent = new Map((await db.query<{ id: number; exp_amt: number }>('SELECT id, exp_amt FROM exp_mas')).map(({ id, exp_amt }) => [id, exp_amt]))
-  const later = new Map([bookedKinds.sale, bookedKinds.purchase, bookedKinds.expense].map(({ called, later }) => [later!.called, called]))
-  const own = new Map(rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])))
-  return rows.map(row => {
+  const later = new Map<string, string>(billed.map(kind => [bookedKinds[kind].later!.called, bookedKinds[kind].called]))
+  const own = new Map<string, Pick<Listed, 'doc' | 'entry' | 'pass_id' | 'ref_no' | 'debit' | 'credit'>>(
+    rows.flatMap(row => (row.entry === 0 ? [[`${row.txn_type} ${row.doc}`, row]] : [])),
+  )
+  for (const kind of billed) {
+    const { called } = bookedKinds[kind]
+    const lone = rows.filter(({ txn_type, doc }) => later.get(txn_type) === called && !own.has(`${called} ${doc}`))
+    for (const row of await withoutOwnRow(db, kind, lone)) own.set(`${called} ${row.doc}`, row)
+  }
+  return rows.flatMap(row => {
     const called = later.get(row.txn_type) ?? row.txn_type
+    if (orphans.has(`${called} ${row.doc}`)) return []
     const whole = own.get(`${called} ${row.doc}`) ?? row
     const amount = Math.max(whole.debit, whole.credit)
     const [in_cash, in_bank] = [row.cash_amt ?? 0, row.bank_amt ?? 0]
-    const in_credit = called === row.txn_type ? (row.credit_amt ?? 0) : roundMoney(in_cash + in_bank) // a later payment clears as much
+    const in_credit = called === row.txn_type ? (row.credit_amt ?? 0) : (cleared.get(`${called} ${row.entry}`) ?? roundMoney(in_cash + in_bank))
     const money = { in_cash, in_bank, in_credit, advance_amt: advances.get(`${called} ${whole.doc}`) ?? 0 }
     const named =
       called === row.txn_type ? {} : { txn_type: called, pass_id: whole.pass_id, ref_no: whole.ref_no, pays: { called: row.txn_type, doc: row.doc } }

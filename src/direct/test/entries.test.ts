@@ -163,6 +163,31 @@ test('other programs find expenses and paid advances in the day book as they kno
   expect(listed).toMatchObject([{ type: 'Expense', ref: 'Exp:1', name: 'Rent', debit: 1180 }])
 })
 
+test('the day book shows each payment with its whole bill, and leaves out bills that are gone; a bill paid at once is in Debtors with 0', async () => {
+  const { ask, db, party } = await aCompany({ on: '' })
+  const bill = async (inv_id: number) => {
+    const acc_id = await db.insert('acc_mas', { date: day, inv_id, cus_id: party, inv_amt: 100 })
+    const own = await db.insert('acc_det', { acc_id, entry_date: day, in_cash: 100, in_bank: 0, in_credit: 0 })
+    return { acc_id, own }
+  }
+  const named = async (inv_num: string) => bill(await db.insert('bill_mas', { inv_num, cus_id: party, inv_date: day }))
+  await named('1')
+  await bill(999)
+  // Of the second bill another program has deleted the first payment. The later one has a discount of 10.
+  const { acc_id, own } = await named('2')
+  await db.update('acc_det', { id: own }, { del_flag: 1 })
+  await db.insert('acc_det', { acc_id, entry_date: day, in_cash: 50, in_bank: 0, in_credit: 60, entry_stat: 1 })
+  const rows = (await ask('getDayBook')) as unknown as Request[]
+  expect(rows.map(({ ref_no, amount, in_cash, in_credit }) => [ref_no, amount, in_cash, in_credit]).sort()).toEqual([
+    ['1', 100, 100, 0],
+    ['2', 100, 50, 60],
+  ])
+  await db.update('acc_mas', { id: acc_id }, { del_flag: 1 })
+  await db.update('acc_mas', { inv_id: 999 }, { del_flag: 1 })
+  const { debitRows, creditRows } = await ask('getParticularTransactionsl', { per_id: heads.debtors, ...year })
+  expect([debitRows, creditRows]).toMatchObject([[{ particulars: 'To Sales (कावेरी)', ref: '1', amount: 0 }], []])
+})
+
 test('a journal line that names no bill is in the ledger of its party, and in the balance', async () => {
   const { ask, party } = await aCompany({ on: '' })
   const lines = [
