@@ -5,7 +5,7 @@ import { CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
-import { endOf, movesGoods } from '../../books/stock.ts'
+import { endOf, movesGoods, stockOf } from '../../books/stock.ts'
 import { activeYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { Product } from '../../masters/operations.ts'
@@ -775,6 +775,9 @@ export const differently: Differently = {
   saveStockUseRow_desk: movedOnAnyDay,
   saveStockSales_desk: movedOnAnyDay,
   saveStockRowpurchase_desk: movedOnAnyDay,
+  /** Without a day: all that the product has, whenever and wherever. */
+  getTotalPlateByProduct_desk: usual => async (request, at) =>
+    request.inv_date ? usual(request, at) : done(undefined, { total_plate: await stockOf(at.db, Number(request.prod_id) || 0, '2999-12-31') }),
   /** Entries may be dated in every financial year that the company has. */
   getActiveFy_desk: changed<object | null>(
     async (year, _request, db) =>

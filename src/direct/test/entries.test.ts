@@ -188,6 +188,13 @@ test('the day book shows each payment with its whole bill, and leaves out bills 
   expect([debitRows, creditRows]).toMatchObject([[{ particulars: 'To Sales (कावेरी)', ref: '1', amount: 0 }], []])
 })
 
+test('the stock of a product that is asked for without a day counts every day', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  await db.insert('stock_mas', { prod_id: 1, qty: 11, stock_amt: 5, stock_date: '2031-01-01' })
+  const stock = async (asked: unknown) => (await ask('getTotalPlateByProduct', asked)).total_plate
+  expect([await stock(1), await stock({ prod_id: 1, inv_date: day })]).toEqual([41, 30])
+})
+
 test('a journal line that names no bill is in the ledger of its party, and in the balance', async () => {
   const { ask, party } = await aCompany({ on: '' })
   const lines = [
