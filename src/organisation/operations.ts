@@ -54,7 +54,7 @@ export type Organisation = Partial<ToldOrganisation>
 export type OrganisationRecord = Omit<Organisation, 'id'> & Partial<Numbering> & { org_id: number; banks: OrgBank[]; deletedBankIds: number[] }
 type NumberOrWord = 'inv_start_from' | 'inv_no_prefix_off' | 'b2c_series_on' | 'hide_org_print'
 /** A new organisation. A last invoice number that isn't a number counts as none, and a switch that isn't 1 as off. */
-export type NewOrganisation = Omit<OrganisationRecord, NumberOrWord> & Partial<Record<NumberOrWord, number | string>>
+export type NewOrganisation = Omit<OrganisationRecord, NumberOrWord | 'banks'> & Partial<Record<NumberOrWord, number | string>> & { banks: OrgBank[] | null }
 
 export interface PasswordAnswer extends Accepted {
   /** True when the company has no password yet. */

@@ -945,5 +945,7 @@ test('what another program sends of a purchase’s own payment leaves later paym
   expect(await ask('generate-invoice', { ...bill, invNum: 'A 1', salesType: 0 })).toMatchObject({ respNum: reference })
 
   const { addOrganisation } = organisationWork({ cloud } as Host)
-  await expect(addOrganisation({ org_name: 'Ravi' } as never, {} as never)).rejects.toThrow('org_addr is missing')
+  const add = (banks: [] | null) => addOrganisation({ org_name: 'Ravi', banks } as never, {} as never)
+  await expect(add([])).rejects.toThrow('org_addr is missing')
+  await expect(add(null)).rejects.toThrow('banks is missing')
 })

@@ -49,7 +49,7 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> &
       fpi_start_pattern: org.fpi_start_pattern,
       ownership_type: org.ownership_type,
       org_type: org.org_type,
-      banks: org.banks ?? [],
+      banks: org.banks ?? (cloud.isThere ? undefined : []),
       ...upload('org_logo', 'logo.jpg', org.org_logo),
       ...upload('org_signature', 'signature.jpg', org.org_signature),
     }
