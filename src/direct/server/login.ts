@@ -1,5 +1,5 @@
 // Logs users in, from the company's own table of users.
-import { randomBytes } from 'node:crypto'
+import { randomBytes, randomInt } from 'node:crypto'
 import type { Database } from '../../books/database.ts'
 import { hashed, isPassword } from '../../core/host/password.ts'
 import { done, refuse, type Subsystem } from '../../server/answers.ts'
@@ -55,6 +55,9 @@ export const login: Subsystem<Own> = {
   answers: {},
 }
 
+/** Returns a key of six letters and digits for a login. Only this program takes it, so nobody can try out others over a network. */
+const newKey = () => Array.from({ length: 6 }, () => randomInt(36).toString(36).toUpperCase()).join('')
+
 const noSuchLogin = refuse('Log in by name and password', 404)
 
 /** Logs in by name and password, and then a one-time password, where several companies have their databases. Passwords and keys are stored only as hashes. */
@@ -84,7 +87,7 @@ export const inTwoSteps: Differently = {
       const [user] = await db.find('user_mas', { id: Number(user_id) || 0, del_flag: 0 })
       const typed = String(otp ?? '').trim()
       if (!user?.desk_otp || !/^\d{6}$/.test(typed) || !isPassword(typed, user.desk_otp)) return wrongOtp(db, 'user_mas', user_id)
-      const desk_auth_key = randomBytes(16).toString('hex')
+      const desk_auth_key = newKey()
       const isFirst = await db.update('user_mas', { id: user.id, desk_otp: user.desk_otp }, { desk_otp: null, desk_auth_key: hashOf(desk_auth_key), stat: 1 })
       if (!isFirst) return refuse('Invalid OTP', 401)
       await noteLogin(db, user.id)

@@ -59,6 +59,7 @@ test('a code opens its company’s database; the right password sends one mail, 
   const verify = () => ask('verifyOtp_desk', { ...data, otp: ` ${otp()} `, secure_code: 'TEST07' })
   const { data: who } = await verify()
   expect([who.db_name, (await verify()).success, opened]).toEqual(['db7', false, ['TEST07']])
+  expect(who.desk_auth_key).toMatch(/^[0-9A-Z]{6}$/)
   const user = { user_id: who.id, desk_auth_key: who.desk_auth_key }
   expect(JSON.stringify(await books.TEST07!.db.query('SELECT * FROM user_mas'))).not.toContain(who.desk_auth_key)
   expect(await ask('getUserDataDash', { ...user, secure_code: 'TEST07' })).toMatchObject({ success: true, data: { desk_auth_key: who.desk_auth_key } })
