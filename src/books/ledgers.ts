@@ -123,7 +123,7 @@ export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names, pers
     const { source, id, invs_type, later, register } = bookedKinds[entry.kind]
     lines[side].push({
       date: shownDay(entry.day),
-      sort_date: `${entry.day}${entry.at.slice(10)}`,
+      sort_date: `${entry.day.slice(0, 10)}${entry.at.slice(10)}`,
       particulars: `${side === 'debit' ? 'To' : 'By'} ${against}`,
       details: entry.narration || (!entry.entry && register) || '',
       ref: entry.number ?? '',

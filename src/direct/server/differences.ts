@@ -518,7 +518,9 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
       return dated([...others, ...results.map(({ sort_date, source, ...row }) => (sort_date ? { ...row, sort_date } : row))] as Lines['debitRows'], bareDay)
     }
-    return { ...data, ...named, debitRows: await lines(data.debitRows), creditRows: await lines(data.creditRows) }
+    const [debitRows, creditRows] = [await lines(data.debitRows), await lines(data.creditRows)]
+    const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
+    return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
   })
 const reserves = 'Reserves & Surplus'
 

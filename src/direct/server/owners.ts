@@ -18,21 +18,29 @@ export type Wording = (row: PartyLine) => PartyLine[]
 
 /**
  * Returns a function that takes a line of the capital ledger, and returns the lines to show instead. Money that came in becomes two lines, for cash and for
- * bank. `rows`: all lines of the ledger.
+ * bank. What came in for a type that another program has deleted has no line. `rows`: all lines of the ledger.
  */
 export async function investmentWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const from = (table: string) => byId(db, table, rows.filter(({ source }) => source === table).map(idIn))
   const [drawn, brought] = [await from('withdrawal_mas'), await from('invest_mas')]
+  const types = await byId(
+    db,
+    'invest_type_mas',
+    [...brought.values()].map(({ invest_type }) => invest_type),
+  )
   return row => {
     if (row.source === 'withdrawal_mas') {
       const gone = drawn.get(idIn(row))
       return [gone ? { ...row, particulars: `To ${gone.owner_name ?? ''}- ${gone.asset_type ?? ''}`, details: 'Cash Withdrawal' } : row]
     }
     const came = row.source === 'invest_mas' && brought.get(idIn(row))
-    if (!came || compareMoney(came.in_cash + came.in_bank, row.amount) !== 0) return [row]
+    if (!came) return [row]
+    if (types.get(Number(came.invest_type))?.del_flag) return []
+    if (compareMoney(came.in_cash + came.in_bank, row.amount) !== 0) return [row]
+    const details = came.investor_name ?? ''
     const ways = [
-      { ...row, particulars: 'By Cash in Hand', amount: came.in_cash },
-      { ...row, particulars: 'By Cash at Bank', amount: came.in_bank },
+      { ...row, details, particulars: 'By Cash in Hand', amount: came.in_cash },
+      { ...row, details, particulars: 'By Cash at Bank', amount: came.in_bank },
     ]
     return ways.filter(({ amount }) => amount > 0)
   }

@@ -626,6 +626,13 @@ test('other income and a withdrawal that another program enters later are in the
     ])
   await db.update('other_income', { id: 1 }, { other_amt: 80, in_cash: 80 }) // corrected there
   expect(await totals('getParticularTransactionsl', 1)).toEqual([980, 40])
+
+  const loan = { invest_type: 2, invest_date: `${day} 18:00:00`, investor_name: null, invest_amt: 60, in_cash: 60 }
+  await db.insert('invest_mas', loan)
+  const ledger = () => ask('getParticularTransactionslinvest', { per_id: 2, ...year, pl: '' })
+  expect(await ledger()).toMatchObject({ creditRows: [{ particulars: 'By Cash in Hand', details: '', sort_date: loan.invest_date }], creditTotal: 60 })
+  await db.update('invest_type_mas', { id: 2 }, { del_flag: 1 })
+  expect(await ledger()).toMatchObject({ creditRows: [], creditTotal: 0 })
 })
 
 test('in the second profile all bills are numbered in one series, and a party’s ledger begins with its opening balance', async () => {
