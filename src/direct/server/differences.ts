@@ -3,6 +3,7 @@
 import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
+import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods, stockOf } from '../../books/stock.ts'
@@ -18,7 +19,7 @@ import { tileRights } from '../../server/frame.ts'
 import { onOwnSide } from '../../server/statements.ts'
 import { addDays, type Day, today } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
@@ -314,6 +315,24 @@ async function ownersWithout(db: Database): Promise<Row[]> {
 }
 
 /**
+ * Divides the balance sheet's row of the owners: those who have brought in no capital have a row of their own, with what they have earned. `brought`: the names
+ * of the others.
+ */
+function capitalRows(row: Row, brought: readonly string[]): Row[] {
+  if (brought.length === 0) return [{ ...row, ...withoutCapital }]
+  const owners = row.p_name.split('\n   ').slice(1)
+  const nameIn = (owner: string) => owner.slice(0, owner.lastIndexOf(' - '))
+  const earning = owners.filter(owner => ![...brought, DIFFERENCE].includes(nameIn(owner)))
+  if (earning.length === 0) return [row]
+  const earned = sumOf(earning.map(owner => Number(owner.slice(nameIn(owner).length + 3))))
+  const named = (names: string[]) => ['Capital', ...names].join('\n   ')
+  return [
+    { ...row, p_name: named(owners.filter(owner => !earning.includes(owner))), per_amt: roundMoney(row.per_amt - earned) },
+    { ...row, ...withoutCapital, p_name: named(earning), per_amt: earned },
+  ]
+}
+
+/**
  * Returns the balance sheet. Loans from investors have a row that names them, apart from other loans of the same type, except for companies that a code
  * chooses.
  */
@@ -321,8 +340,14 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   const { to } = await yearOf(db, request)
   const lenders = profile === 'companies' ? () => [] : await lendersOf(db, to)
   const isCapital = (row: Row) => kindOf(row) === 2 && row.p_name.split('\n')[0] === 'Capital'
-  const [brought] = await db.query(`SELECT id FROM invest_mas WHERE invest_type = ${CAPITAL} AND del_flag = 0 AND invest_date < ? LIMIT 1`, endOf(to))
-  const owned = rows.map(row => (isCapital(row) && !brought ? { ...row, ...withoutCapital } : row)) // they have only what was earned
+  const brought = await db.query<{ name: string }>(
+    `SELECT COALESCE(i.investor_name, m.investor_name) AS name FROM invest_mas m LEFT JOIN investor_mas i ON i.id = m.investor_id
+     WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0 AND m.invest_date < ?`,
+    endOf(to),
+  )
+  const names = brought.map(({ name }) => name)
+  const isShared = names.length === 0 || !(await isCompany(db)) // a company's owners have no part of the profit
+  const owned = rows.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
     const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id, ord_id: is_block ? undefined : row.ord_id }
