@@ -242,6 +242,17 @@ const returnRows = [
   { account: heads.purchases, per_id: -heads.purchases, p_name: 'Purchse return', status: 0, stat: 0, source: bookedKinds.purchaseReturn.source },
 ]
 
+/** Returns the balances of accounts that other programs keep without a group: only the trial balance has a place for them. */
+const ungrouped = (db: Database, { from, to }: Required<Span>) =>
+  db.query<Row>(
+    `SELECT m.id AS per_id, m.ord_id, m.p_name, m.status, ROUND(SUM(t.per_amt), 2) AS per_amt FROM per_mas m
+     JOIN per_mas_trans t ON t.per_id = m.id AND t.del_flag = 0 JOIN fy_mas y ON y.id = t.fy AND y.from_dt >= ? AND y.to_dt <= ?
+     WHERE m.del_flag = 0 AND NOT EXISTS (SELECT 1 FROM acc_sub_map g WHERE g.id = m.acc_map_id AND g.del_flag = 0)
+     GROUP BY m.id, m.ord_id, m.p_name, m.status`,
+    from,
+    to,
+  )
+
 /**
  * Returns the trial balance with sales and purchases in full. Returns have rows of their own, and so has what sold assets have lost beside what others gained.
  * Capital and loans don't name their owners and lenders. Reserves have a row only where there are some.
@@ -256,6 +267,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   const rows: Row[] = [
     ...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
     ...[...added, ...(await soldLedgers(db, span))].map(onOwnSide),
+    ...(await ungrouped(db, span)),
   ]
   const full = rows.map(row => ({
     ...row,
