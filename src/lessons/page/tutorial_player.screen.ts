@@ -16,6 +16,7 @@ show(html`<header><div class="about"><span id="moduleChip">Tutorials</span><h1 i
 <button type="button" class="btn btn-bar" id="closeBtn" title="Close (Esc)">✕ Close</button></header>
 <div id="stage"></div><aside><h2 id="listHead">In this module</h2><ul id="list"></ul></aside>`)
 keepLeastSize(900, 560)
+document.title = 'NIVRA Tutorials'
 
 let playing: Playing | undefined
 const list = the('#list')
