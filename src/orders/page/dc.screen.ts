@@ -79,11 +79,13 @@ let product: Product | undefined
 let lines: ChallanLine[] = []
 /** The place of the group of lines that is open; -1 when all are closed. */
 let open = 0
+/** False while the challan that the address names is read: it takes the place of whatever was entered before. */
+let isReady = false
 const fixed = (amount: number) => amount.toFixed(2)
 
 function judge() {
-  button('addItemBtn').disabled = !(party && product && Number(quantity.value) > 0)
-  const isWhole = Boolean(party && number.value && date.value && lines.length > 0)
+  button('addItemBtn').disabled = !(isReady && party && product && Number(quantity.value) > 0)
+  const isWhole = Boolean(isReady && party && number.value && date.value && lines.length > 0)
   for (const name of ['generateInvoiceBtn', 'printInvoiceBtn']) button(name).disabled = !isWhole
 }
 
@@ -278,3 +280,5 @@ if (asked)
       return ui.alert('The challan could not be read', error.message, 'error')
     }),
   )
+isReady = true
+judge()
