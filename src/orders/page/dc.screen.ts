@@ -123,9 +123,13 @@ function change(now: ChallanLine[]) {
 }
 
 const showDetails = latest(
-  ({ id }: Party) => must('getCustomerDetails', { customerId: id }).catch(() => 'Error loading details'),
+  ({ id }: Party, none: string) =>
+    must('getCustomerDetails', { customerId: id }).then(
+      found => found ?? none,
+      () => 'Error loading details',
+    ),
   found => {
-    if (!found || typeof found === 'string') return void (the('#customerDetails').textContent = found || 'No details found')
+    if (typeof found === 'string') return void (the('#customerDetails').textContent = found)
     const { cus_name, cus_address, gst_number, state } = found
     const rows = Object.entries({ Name: cus_name, Address: cus_address, GST: gst_number, State: state }).map(([of, text]) => `${of}: ${text?.trim() || '-'}`)
     the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`
@@ -134,11 +138,12 @@ const showDetails = latest(
 )
 /** The customer's name as the box shows it. */
 let shownName = ''
-function setParty(customer: Party) {
+/** `none`: what the page says when the server has no details. */
+function setParty(customer: Party, none = 'No details found') {
   party = customer
   customerBox.value = customer.cus_name
   shownName = customerBox.value // without the line breaks that names in old databases may have
-  void showDetails(customer)
+  void showDetails(customer, none)
   judge()
 }
 
@@ -178,7 +183,7 @@ async function reopen(asked: number) {
   number.value = found.inv_num
   date.value = found.inv_date
   const customer = customers.find(one => one.id === found.customer_id)
-  if (customer) setParty(customer)
+  if (customer) setParty(customer, '')
   const inclusive = isChallanInclusive(found, settingsOf(settings).gstPriceMode)
   const { salesType, items } = await withNamedAssets(paperAsBill(found, asked, inclusive))
   const known = productsOfKind({ salesType }, products)
