@@ -1,10 +1,9 @@
 // Draws a challan or invoice in the earlier layout: two copies side by side on one sheet.
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Template } from './document.ts'
-import { picture, printedPage } from './pieces.ts'
+import { britishDay, picture, printedPage } from './pieces.ts'
 import { orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields, showsGst } from './print-meta.ts'
 import { wordsOf } from './words.ts'
 
@@ -48,7 +47,8 @@ export function taxRows({ items, customer, docType }: Pick<InvoiceData, 'items' 
 
 /** Draws a challan or invoice in the earlier layout, with original and duplicate side by side. */
 export const oldCopies: Template = (data, meta) => {
-  if (!data.invoiceDate) throw new Refusal('A challan or invoice needs a date')
+  const date = britishDay(data.invoiceDate)
+  if (!date) throw new Refusal('A challan or invoice needs a date')
   const { org, bank } = meta
   const { totals, customer, docType } = data
   const { title, number } = wordsOf(data, meta)
@@ -58,7 +58,7 @@ export const oldCopies: Template = (data, meta) => {
     html`<tr><th class="${look}">${label}</th><td class="amount">₹${fixed(amount)}</td></tr>`
   const boldSum = (label: string, amount: number) => html`<tr><th>${label}</th><td class="amount"><b>₹${fixed(amount)}</b></td></tr>`
 
-  const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div>
+  const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${date}</div>
 <div><b>Customer Details:</b><div>Name: ${name}</div><div>Address: ${addr}</div><div>GST: ${customer.gst_num}</div><div>State: ${customer.state_name}${customer.state_code && ` (${customer.state_code})`}</div></div>
 <table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody>${data.items.map(
     (line, place) =>

@@ -79,6 +79,9 @@ export const picture = (source: string | undefined, kind: string) =>
 /** Fills an empty cell, so that it keeps its height. */
 export const blank = asMarkup('&nbsp;')
 
+/** Returns a day as “05 Sept 2026”: of all months, only September has four letters. */
+export const britishDay = (day: string) => formatDisplayDate(day).replace(' Sep ', ' Sept ')
+
 export const bannerStyle = html`
 .banner { border: 1px solid #000; border-bottom-width: 2px; background: #c0202f; color: #fff; text-align: center }
 .banner .top { display: flex; justify-content: space-between; align-items: baseline; padding: 4px 6px; font-size: 11px }

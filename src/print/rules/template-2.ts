@@ -1,16 +1,13 @@
 // Templates 2, 3 and 4: a single copy in a coloured frame. They are offered no more; companies that chose them keep them.
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, PrintedLine, PrintMeta, Template } from './document.ts'
 import { lineTable, type PrintedColumn } from './line-table.ts'
-import { compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
+import { britishDay, compositionDeclarationHtml, picture, printedPage, served } from './pieces.ts'
 import { isCompositionSaleDoc, orgAddress, printOrgGstin, showsGst } from './print-meta.ts'
 import { addedUp } from './taxes.ts'
 import { wordsOf } from './words.ts'
 
-/** Returns a day as “05 Sept 2026”: of all months, only September has four letters. */
-const britishDay = (day: string) => formatDisplayDate(day).replace(' Sep ', ' Sept ')
 const rupees = (amount: number) => `₹${(amount || 0).toFixed(2)}`
 const row = (...parts: unknown[]) => parts.some(Boolean) && html`<div>${parts}</div>`
 
