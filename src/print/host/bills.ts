@@ -86,6 +86,8 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Prints in the earlier layout, which no company can choose. */
     printEarlierLayout: (name: string) => async (given: InvoiceData) => {
+      const { customer, items, totals } = given as Partial<InvoiceData>
+      if (!customer || !items || !totals) throw new Refusal('A challan or invoice needs a customer, its lines and its totals')
       const data = completed(given)
       return documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true })
     },
