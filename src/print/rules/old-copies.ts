@@ -58,15 +58,18 @@ export const oldCopies: Template = (data, meta) => {
     html`<tr><th class="${look}">${label}</th><td class="amount">₹${fixed(amount)}</td></tr>`
   const boldSum = (label: string, amount: number) => html`<tr><th>${label}</th><td class="amount"><b>₹${fixed(amount)}</b></td></tr>`
 
+  /** A company without GSTIN charges no taxes. Where the total includes some even so, they are shown. */
+  const taxes = taxRows(data).filter(([, amount]) => amount !== 0 || showsGst(data, meta))
+
   const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${date}</div>
 <div><b>Customer Details:</b><div>Name: ${name}</div><div>Address: ${addr}</div><div>GST: ${customer.gst_num}</div><div>State: ${customer.state_name}${customer.state_code && ` (${customer.state_code})`}</div></div>
 <table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody>${data.items.map(
     (line, place) =>
       html`<tr><td class="middle">${place + 1}</td><td>${line.prod_name}</td><td>${line.hsn_code}</td><td>${line.uom}</td><td>${line.qty}</td><td class="amount">${fixed(line.prod_price)}</td><td class="amount">${fixed(line.amount)}</td></tr>`,
   )}</tbody></table>
-<table class="sums"><tbody>${!docType && totals.discount > 0 && sum('Discount', totals.discount)}${sum('Subtotal', totals.subtotal)}${
-    showsGst(data, meta) && taxRows(data).map(([label, amount]) => sum(label, amount, 'tax'))
-  }${boldSum('Total:', totals.grandTotal)}${boldSum('Round Off:', totals.roundingDifference)}${boldSum('Grand Total', totals.roundedGrandTotal)}</tbody></table>
+<table class="sums"><tbody>${!docType && totals.discount > 0 && sum('Discount', totals.discount)}${sum('Subtotal', totals.subtotal)}${taxes.map(
+    ([label, amount]) => sum(label, amount, 'tax'),
+  )}${boldSum('Total:', totals.grandTotal)}${boldSum('Round Off:', totals.roundingDifference)}${boldSum('Grand Total', totals.roundedGrandTotal)}</tbody></table>
 <div class="pair foot"><div><i>${totals.amountInWords}</i>${
     bank?.org_acc_no &&
     html`<div><b>Bank Details:</b></div><div>${bank.org_account_name}</div><div>${bank.org_bank_name}, A/c No: ${bank.org_acc_no}</div><div>${joined(['Branch:', bank.org_bank_branch_name], ['IFSC:', bank.org_bank_ifsc])}</div>`

@@ -23,4 +23,7 @@ test('both copies are marked; only an invoice names its discount; markup in a na
   expect(page()).toMatch(/TAX INVOICE \(ORIGINAL\).*&lt;b&gt;Salt.*Discount.*Subtotal.*TAX INVOICE \(DUPLICATE\)/s)
   expect(page('DC')).toContain('DELIVERY CHALLAN (DUPLICATE)')
   expect(page('DC')).not.toContain('Discount')
+  const untaxed = { ...lines[0]!, cgstAmount: 0, sgstAmount: 0 }
+  const withoutGstin = (items: InvoiceData['items']) => oldCopies({ ...bill, items, docType: 'DC' }, { org: { org_name: 'Sharada Traders' } }).text
+  expect([lines, [untaxed]].map(items => withoutGstin(items).includes('CGST'))).toEqual([true, false])
 })
