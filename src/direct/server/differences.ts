@@ -632,8 +632,9 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
     to,
     from,
   )
-  const whole = years?.from ? await allLedgers(db, years) : []
-  return whole.flatMap(ledger => (ledger.kind === 'head' && lacking.has(ledger.id) ? { ...onOwnSide(ledger), id: ledger.id } : []))
+  if (!years?.from) return []
+  const grouped = (await allLedgers(db, years)).filter(({ kind }) => kind === 'head').map(onOwnSide)
+  return [...grouped, ...(await ungrouped(db, years))].flatMap(row => (lacking.has(row.per_id ?? 0) ? { ...row, id: row.per_id } : []))
 }
 
 /**

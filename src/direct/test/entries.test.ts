@@ -771,6 +771,7 @@ test('an account whose balance another program has moved without a document is a
   await db.update('per_mas', { id: rent }, { acc_map_id: 0 }) // they may have no group for it
   const fy_id = Number(await ask('getFYFromDates', [year.from, year.to]))
   expect(await ask('getTrialBalance', { fy_id, plResult: {} })).toMatchObject([{ id: heads.cash }, { id: rent, ord_id: rent, status: 1, per_amt: 40 }])
+  expect(await accounts(year.from, year.to)).toEqual([heads.cash, rent])
 })
 
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {
