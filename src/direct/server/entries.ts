@@ -88,12 +88,13 @@ async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number
   const { bill, type } = trades[trade]
   const [found] = await db.find<{ cus_id: number; stock_skip?: number; sales_type?: number; purchase_type?: number }>(bill, { id, created_usr: 0, del_flag: 0 })
   const isKnown = found?.stock_skip || (await db.find(trade === 'sale' ? 'stock_use_mas' : 'stock_mas', { kind: trade, doc_id: id })).length > 0
+  // Another program may also have booked the goods of one of Nivra's purchases.
+  if (trade === 'purchase') await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })
   if (!found || isKnown) return
   if (found[type as 'sales_type'] === 1) await tellAssets(db)
   const [party] = await db.find('cus_mas', { id: found.cus_id })
   await db.update(documents[trade].header, { inv_id: id }, { tax_type: party?.tax_type, [type]: found[type as 'sales_type'] })
-  if (trade === 'purchase') await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })
-  else await db.update('bill_mas', { id, sales_type: 0 }, { stock_skip: ONLY_IN_DAY_SUM })
+  if (trade === 'sale') await db.update('bill_mas', { id, sales_type: 0 }, { stock_skip: ONLY_IN_DAY_SUM })
 }
 /** Changes or deletes a bill, whichever program has entered it. `change`: what else is done differently. */
 export const takenOver =

@@ -949,7 +949,7 @@ test('an investment that another program has dated outside of all years can be c
   expect(await balances()).toEqual({ 1: 600 })
 })
 
-test('what another program sends of a purchase’s own payment leaves later payments out; a bill counts for the day that it was moved to; an organisation needs all its fields', async () => {
+test('what another program sends of a purchase’s own payment leaves later payments out, and the goods that it booked go with the purchase; a bill counts for the day that it was moved to; an organisation needs all its fields', async () => {
   const { db, ask, cloud, party } = await aCompany({ on: '' })
   const totals = { discount: 0, subtotal: 1000, cgst: 0, sgst: 0, grandTotal: 1000 }
   const bill = { customerId: party, invDate: day, totals, items: [{ prod_id: 1, qty: 10, price: 100, totalPrice: 1000 }] }
@@ -962,6 +962,10 @@ test('what another program sends of a purchase’s own payment leaves later paym
     return (await db.find('pur_acc_det', { acc_id, entry_stat: 0 })).map(({ in_cash, in_credit }) => [in_cash, in_credit])
   }
   expect([await kept(1), await kept(0)]).toEqual([[[600, 400]], [[100, 900]]])
+  await db.update('pur_acc_det', { acc_id, entry_stat: 1 }, { del_flag: 1 })
+  await db.insert('stock_mas', { pur_id: inv_id, prod_id: 1, qty: 10, stock_amt: 100, stock_date: day })
+  await ask('markPurchaseDeleted', { invoiceId: inv_id })
+  expect(await db.find('stock_mas', { pur_id: inv_id, del_flag: 0 })).toEqual([])
 
   await db.insert('bill_mas', { cus_id: party, inv_date: day, resp_num: 'RESP-20260401-001' })
   const reference = `RESP-${day.replaceAll('-', '')}-002`
