@@ -59,6 +59,8 @@ export function dispatcher(
     since: number
     until: number
     promise: Promise<Outcome>
+    /** True when the answer has come and may be given again. */
+    isGood?: true
   }
   const kept = new Map<string, Kept>()
   function forget(isWrong: (entry: Kept) => boolean) {
@@ -124,12 +126,17 @@ export function dispatcher(
     const isAnew = row.effect === 'cached' && (args as { refresh?: boolean } | undefined)?.refresh === true // its answer replaces the kept one
     /** What is given to an operation without arguments changes nothing. */
     const key = callForm(name) ? `${name} ${JSON.stringify(args ?? {}, (field, value) => (field === 'refresh' ? undefined : value))}` : name
-    const known = !isAnew && kept.get(key)
-    if (known) return known.promise
-    const entry = { name, since: now, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }
+    const known = kept.get(key)
+    if (known && !isAnew) return known.promise
+    const entry: Kept = { name, since: now, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }
     kept.set(key, entry)
     const outcome = await entry.promise
-    if ((isShared || outcome.failed !== undefined || isEmpty(outcome.answer)) && kept.get(key) === entry) kept.delete(key)
+    if (!isShared && outcome.failed === undefined && !isEmpty(outcome.answer)) entry.isGood = true
+    else if (kept.get(key) === entry) {
+      // A refused refresh leaves what was read before it.
+      if (known?.isGood) kept.set(key, known)
+      else kept.delete(key)
+    }
     return outcome
   }
 
