@@ -360,10 +360,12 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   const names = brought.map(({ name }) => name)
   const isShared = names.length === 0 || !(await isCompany(db)) // a company's owners have no part of the profit
   const owned = rows.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
+  const [advances] = await db.find('per_mas', { id: heads.advancePaid }) // prepaid expenses are advances, and stand where these do
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
     const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id, ord_id: is_block ? undefined : row.ord_id }
     if (is_block === 6) return [{ ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name }] // a group of its own
+    if (is_block === 3) return [{ ...place, categary_order: advances?.categary_order || row.categary_order }]
     if (is_block !== 2) return [place]
     const loan = { ...place, sort_id: Math.min(Number(row.sort_id), 2) }
     const named = lenders(row.p_name)

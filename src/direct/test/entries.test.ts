@@ -604,11 +604,12 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: 300, adv_inv_amt: 300, adv_id: 3 })
   await db.insert('exp_det', { exp_id: 1, entry_date: day })
   const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
+  await db.update('per_mas', { id: heads.advancePaid }, { categary_order: 5 })
   const rows = (await ask('getBalanceSheet', [fy, 0, 0])) as unknown as Request[]
   const lines = rows.filter(({ is_prepaid }) => is_prepaid)
-  expect(lines.map(({ p_name, per_amt, is_block }) => [p_name, per_amt, is_block])).toEqual([
-    ['Prepaid\n   Website', 800, 3],
-    ['Prepaid\n   Insurance', 1200, 3],
+  expect(lines.map(({ p_name, per_amt, is_block, categary_order }) => [p_name, per_amt, is_block, categary_order])).toEqual([
+    ['Prepaid\n   Website', 800, 3, 5],
+    ['Prepaid\n   Insurance', 1200, 3, 5],
   ])
   const ledgers = await Promise.all(lines.map(({ per_id }) => ask('getParticularTransactionslprepaid', { per_id, ...year })))
   expect(ledgers.map(({ debitTotal, creditTotal }) => debitTotal - creditTotal)).toEqual([800, 1200])
