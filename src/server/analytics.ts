@@ -96,6 +96,8 @@ const isFor = ({ group }: Ledger, ...roles: GroupRole[]) => roles.some(role => g
 const inGroups = (ledgers: Ledger[], roles: GroupRole[], counts: Counts = () => true) =>
   sumOf(ledgers.flatMap(ledger => (isFor(ledger, ...roles) && ledger.kind !== 'stock' && counts(ledger) ? onGroupSide(ledger) : [])))
 
+/** The current and the quick ratio count what the company has and owes by now, whichever year is active. */
+const everyYear = { from_dt: '0000-01-01', to_dt: '9999-12-31' }
 async function current(db: Database, year: Pick<Year, 'from_dt' | 'to_dt'>, counts?: Counts) {
   const ledgers = await balanceSheet(db, { from: year.from_dt, to: year.to_dt })
   return { assets: inGroups(ledgers, ['assets'], counts), liabilities: inGroups(ledgers, ['liabilities']) }
@@ -163,7 +165,7 @@ export const analytics: Subsystem = {
     },
 
     getCurrentRatioRaw: ofActiveYear(async (db, year) => {
-      const { assets, liabilities } = await current(db, year)
+      const { assets, liabilities } = await current(db, everyYear)
       return {
         fy: { from_dt: year.from_dt, to_dt: year.to_dt },
         assets: { amt: assets },
@@ -172,9 +174,9 @@ export const analytics: Subsystem = {
         uses: await db.query(moves(-1, 'moment AS use_date')),
       }
     }),
-    /** Needs no stock, and so no year: without an active one, all years count. */
+    /** Needs no stock, and so no year. */
     async getQuickRatio(_request, { db }) {
-      const { assets, liabilities } = await current(db, (await activeYear(db)) ?? { from_dt: '0000-01-01', to_dt: '9999-12-31' }, isQuick)
+      const { assets, liabilities } = await current(db, everyYear, isQuick)
       return done({ currentAssets: assets, currentLiab: liabilities, ratio: liabilities > 0 ? (assets / liabilities) * 100 : 0 })
     },
     getNetSales: ofActiveYear(async (db, year) => ({ fy_id: year.id, netSales: (await sales(db, year)).netSales })),
