@@ -846,7 +846,7 @@ export const differently: Differently = {
   getOtherIncome_desk: withMoney,
   getOtherIncomeById_desk: withMoney,
   updateOtherIncome_desk: usual => withMoney(entered.updateOtherIncome_desk!(usual)),
-  deleteOtherIncome_desk: withMoney,
+  deleteOtherIncome_desk: usual => withMoney(entered.deleteOtherIncome_desk!(usual)),
   getBlockProfitLoss_desk: usual => withAssets(soldBlocks(usual)),
   getActiveBlockSubs_desk: withAssets,
   getActiveBlockSubssalesdrop_desk: withAssets,

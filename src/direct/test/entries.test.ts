@@ -901,6 +901,8 @@ test('goods have the same cost whether they were bought or there from the beginn
   await db.insert('per_mas_trans', { per_id: heads.cash, per_amt: 900, fy: year!.id })
   await db.update('fy_mas', {}, { active: 0 })
   expect(await quick()).toBe(900) // the one ratio that needs no year
+  await db.insert('fy_mas', { fy: '2019-20', from_dt: '2019-04-01', to_dt: '2020-03-31', active: 1 })
+  expect([await quick(), (await ask('getCurrentRatio', undefined)).currentAssets]).toEqual([900, 1600])
 })
 
 test('a bill that another program has dated outside of all years can be deleted, which changes no balance', async () => {
@@ -948,6 +950,10 @@ test('an investment that another program has dated outside of all years can be c
   const deleted = [await ask('deleteInvestment', 2), await ask('deleteOtherIncome', 1), await ask('jvDelete', 1)]
   expect(deleted.map(({ success }) => success)).toEqual([true, true, true])
   expect(await balances()).toEqual({ 1: 600 })
+
+  await ask('addInvestment', brought)
+  await db.remove('per_mas_trans', {}) // the year has no balance
+  expect([await ask('deleteInvestment', 3), await balances()]).toEqual([expect.objectContaining({ success: true }), {}])
 })
 
 test('what another program sends of a purchase’s own payment leaves later payments out, and the goods that it booked go with the purchase; a bill counts for the day that it was moved to; an organisation needs all its fields', async () => {
