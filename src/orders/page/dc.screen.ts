@@ -181,7 +181,9 @@ async function reopen(asked: number) {
   id = asked
   saved = found
   number.value = found.inv_num
-  date.value = found.inv_date
+  const written = new Date(found.inv_date)
+  const isInWords = !/^\d{4}-/.test(found.inv_date) && !Number.isNaN(written.getTime()) // "Mon, 21 Dec 2026", from some servers
+  date.value = isInWords ? today(written) : found.inv_date
   const customer = customers.find(one => one.id === found.customer_id)
   if (customer) setParty(customer, '')
   const inclusive = isChallanInclusive(found, settingsOf(settings).gstPriceMode)
