@@ -2,7 +2,7 @@
 import { readResultParts } from '../../frame/page/result-parts.ts'
 import { periodOf, previousResult } from '../../ledgers/page/read-ledger.ts'
 import { must } from '../../toolkit/page/ask.ts'
-import { needleAt, netGauge, type OldGauge, oldDebtGauge, oldGrossGauge, stockGauge, workingCapitalGauge } from '../rules/ratios.ts'
+import { needleAt, netGauge, type OldGauge, oldDebtGauge, stockGauge, workingCapitalGauge } from '../rules/ratios.ts'
 import { type Face, showGauges } from './gauges.ts'
 
 const [red, yellow, green, blue] = ['#dc2626', '#facc15', '#16a34a', '#2563eb'] as const
@@ -33,7 +33,7 @@ showGauges(
       'ratio',
     ],
     ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio || 0, unit: ' %' })), 'quickRatio'],
-    ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => face(oldGrossGauge(parts, netSales))), 'grossProfit'],
+    ['Gross Profit Ratio', must('getGrossProfitRatio').then(({ ratio }) => face({ title: 'Gross Profit Ratio', value: ratio, unit: ' %' })), 'grossProfit'],
     [
       'Net Profit Ratio',
       Promise.all([parts, sales]).then(([parts, { netSales }]) => {

@@ -138,11 +138,6 @@ export interface OldGauge {
  */
 export const needleAt = ({ value }: OldGauge) => Math.min(value, 1000) / 100
 
-/** Returns the older dial for gross profit. It compares all that was earned and spent, stock included, with net sales, in per cent. */
-export function oldGrossGauge({ rows, stockData }: Earned, netSales: number): OldGauge {
-  const result = earned(netResult({ rows, stockData, otherIncome: [], blockPL: [] }))
-  return { title: 'Gross Profit Ratio', value: netSales === 0 ? 0 : (result / netSales) * 100, unit: ' %' }
-}
 /** Returns the older dial that compares loans with the owners' capital and the result of the year before. */
 export const oldDebtGauge = ({ debt, capital }: { debt: number; capital: number }, before: NetResult): OldGauge => {
   return { title: 'Debt-Equity Ratio', value: share(debt, capital + earned(before)), unit: '' }

@@ -62,10 +62,12 @@ test('the page shows the ratios of the practice company, and says which one canâ
 
   const text = (name: string) =>
     page.$$eval('.gauge', (tiles, name) => tiles.find(tile => tile.textContent.includes(name))!.querySelector('b')!.textContent!, name)
-  expect(`${(await answerTo('getGrossProfitRatio')).ratio.toFixed(2)} %`).toBe(await text('Gross Profit Ratio')) // as add-ons ask it, though no cloud tells it
+  const gross = `${(await answerTo('getGrossProfitRatio')).ratio.toFixed(2)} %`
+  expect(await text('Gross Profit Ratio')).toBe(gross) // as add-ons ask it, though no cloud tells it
   const [current, turnover] = [await text('Current Ratio'), await text('Stock Turnover')]
   await page.goto(`${origin}/ratio_old`)
   await allThere()
+  expect(await text('Gross Profit Ratio')).toBe(gross)
   const old = [await text('Current Ratio'), await text('Stock Turnover')].map(Number.parseFloat)
   expect(old.map(value => (value / 100).toFixed(2))).toEqual([current, turnover].map(text => Number.parseFloat(text).toFixed(2)))
 })
