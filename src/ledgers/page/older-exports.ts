@@ -1,13 +1,14 @@
 // Makes the older files of the ledger on show. No button leads here: scripts call the published names, and this file loads then.
 import { printPage } from '../../print/page/print-page.ts'
 import { download } from '../../print/page/report-files.ts'
+import { atMost } from '../../toolkit/page/at-most.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { dateTimeText } from '../../toolkit/rules/calendar.ts'
 import { asMarkup } from '../../toolkit/rules/html.ts'
 import type { Period } from '../operations.ts'
 import { type BookSide, bookPaper, bookSheet, sectionFile } from '../rules/older-exports.ts'
-import { buildLedgerExportHtml, getLedgerSectionExportPieces, type Ids } from './older-sections.ts'
+import { buildLedgerExportHtml, getLedgerSectionExportPieces, type Ids, readMade } from './older-sections.ts'
 
 const excel = 'application/vnd.ms-excel'
 
@@ -16,6 +17,7 @@ export async function exportSection(way: 'xls' | 'pdf', ...ids: Ids) {
   const kind = way === 'xls' ? 'Excel' : 'PDF'
   try {
     const [title, page] = await ui.busy(`Generating ${kind} Report...`, async () => {
+      await atMost(readMade(ids[0]), 3000) // a slow server keeps nobody waiting
       const { titleText, periodText, tableHtml } = getLedgerSectionExportPieces(...ids)
       return [titleText, buildLedgerExportHtml(titleText, periodText, tableHtml)] as const
     })

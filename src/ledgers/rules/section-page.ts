@@ -11,7 +11,8 @@ th { background: #1e2a4a; color: #fff }
 tbody tr:nth-child(even) td { background: #f0f2f8 }
 :is(th, td):first-child { text-align: left }
 :is(th, td):is(.text-end, .amount) { text-align: right }
-.part { display: block }
+.part, .created { display: block }
+.created { color: #2b4fa8 }
 `
 /** Returns the table of a ledger page as a page of its own, with title and period. `table` is the markup on the screen, `at` the time of the export as text. */
 export const sectionPage = (title: string, period: string, table: Markup, at: string) =>

@@ -29,6 +29,7 @@ test('both sides of the statements are equal; Enter opens the ledger at the curs
   expect(await page.$eval('#bsVoucherClosingBalanceDebit', cell => cell.textContent)).toBe(`${shown} Dr`)
   const file = await savedFile(page, 'exportLedgerSectionExcelLegacy', 'sectionBsVoucherRegister', 'bsVoucherRegisterTitle', 'bsVoucherRegisterPeriod')
   expect(file).toMatch(/<div class="band">Debtors Account<.*Generated On: .*<table/s)
+  expect(file).toMatch(/> Created: \d\d \w{3} \d{4}.* by \w+</)
   expect([file.includes(shown!), file.includes('Loading more')]).toEqual([true, false]) // all rows, also those out of sight
   await page.keyboard.down('Alt')
   await page.keyboard.press('b')
