@@ -127,4 +127,4 @@ if (left?.stmt?.from && left.stmt.to) {
 await load()
 if (left && byGroups) await pages.resume(left)
 
-publishBookFiles(period)
+publishBookFiles()

@@ -1,13 +1,17 @@
 // Publishes the names by which scripts ask for the older files of ledgers.
+import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Period } from '../operations.ts'
 
 const files = () => import('./older-exports.ts')
 
+/** What stands in the boxes From and To now, also before the list follows. */
+const inBoxes = (): Period => ({ from: the<HTMLInputElement>('#txFrom').value, to: the<HTMLInputElement>('#txTo').value })
+
 /**
  * Publishes functions with which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period to write into the file.
  */
-export const publishBookFiles = (period: () => Period) =>
+export const publishBookFiles = (period = inBoxes) =>
   publish({
     exportLedgerExcelLegacy: async () => (await files()).exportBook('xls', period()),
     exportLedgerPDFLegacy: async () => (await files()).exportBook('pdf', period()),
