@@ -53,8 +53,11 @@ export const statements = {
     Tells<Omit<StatementRow, NotInStatements>[]>
   >('getBalanceSheet_desk', {
     send(asked) {
-      if (typeof asked === 'number') return { netProfitValue: 0, netLossValue: 0, ...sent({ fy_id: asked }) }
-      const { previous, ...period } = Array.isArray(asked) ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] }, range: asked[3] } : asked
+      // Add-ons also send the year alone, as a text, or nothing.
+      if (typeof asked !== 'object') return { netProfitValue: 0, netLossValue: 0, ...sent({ fy_id: Number(asked) || 0 }) }
+      const { previous, ...period } = Array.isArray(asked)
+        ? { fy_id: asked[0], previous: { profit: asked[1], loss: asked[2] }, range: asked[3] }
+        : (asked ?? { fy_id: 0 })
       return { netProfitValue: previous?.profit ?? 0, netLossValue: previous?.loss ?? 0, ...sent(period) }
     },
     otherwise: [],
