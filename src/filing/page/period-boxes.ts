@@ -1,5 +1,6 @@
 // The boxes in which the period of a return is chosen: its month, how often the company files, and whether there is nothing to report.
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsaved } from '../../toolkit/page/unsaved.ts'
 import { addMonths, today } from '../../toolkit/rules/calendar.ts'
@@ -56,7 +57,7 @@ export function filingPeriodBoxes(gstin: string, isQuarterly = false) {
         const { label, period, isNil, isOff, ...days } = opened()
         const text = `What is entered for ${label} isn’t saved at the portal yet.`
         if (!isUnsaved() || (await ui.ask({ title: 'Leave this return?', text, yes: 'Leave it', no: 'Stay here', loses: true, startsOnNo: true }))) {
-          if (isQuarterly) localStorage.setItem(frequency, box('retFreq').value)
+          if (isQuarterly) keepText(frequency, box('retFreq').value)
           return void openChosen()
         }
         month.value = monthOf(period)

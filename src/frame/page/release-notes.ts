@@ -1,6 +1,7 @@
 // Shows What's New: the maker's releases and notices, some with a page of their own.
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -41,7 +42,7 @@ const read = latest(
     if (!read[0]) return drawList(html`<p class="muted">No release notes available.</p>`)
     drawList(cards)
     setBadge('releaseBadge', 0)
-    localStorage.setItem(LAST_SEEN, String(read[0].id))
+    keepText(LAST_SEEN, String(read[0].id))
   },
 )
 

@@ -2,6 +2,7 @@
 import { refusal } from '../../consoles/page/team-page.ts'
 import type { Client } from '../../consoles/rules/clients.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Org } from '../operations.ts'
@@ -29,7 +30,7 @@ export function previewClient(select: HTMLSelectElement, changed: () => void): (
     fill(status === 200 ? data.filter(({ available }) => available) : []),
   )
   select.addEventListener('change', () => {
-    localStorage.setItem(CLIENT, select.value)
+    keepText(CLIENT, select.value)
     changed()
   })
 

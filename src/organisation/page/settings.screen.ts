@@ -5,6 +5,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { hasCloud, lacked } from '../../toolkit/page/lacks.ts'
 import { richBox, richValue, showRich } from '../../toolkit/page/rich-box.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -130,7 +131,7 @@ async function save() {
   const record: Values = Object.fromEntries(offered.map(name => [name, entered[name] === before![name] ? keptIn(data, name) : entered[name]]))
   const { success, message } = await ask('saveSettings', record)
   if (!success) throw new Unanswered(message || 'The server refused them')
-  localStorage.setItem(settingsSavedAt, String(Date.now())) // makes screens that keep a setting read it again
+  keepText(settingsSavedAt, String(Date.now())) // makes screens that keep a setting read it again
   const now = await ask('getSettings')
   const isLost = (name: SettingName) =>
     settings[name].kind !== 'rich' && record[name] !== before![name] && (keptIn(now.data, name) || '0') !== (record[name] || '0')

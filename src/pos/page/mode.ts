@@ -1,6 +1,7 @@
 // Switches the Sales page between billing without touch and the counter by touch: two views of the same bill.
 import { foldRail } from '../../frame/page/rail.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { View } from '../../trade/page/bill.ts'
 import { namesDocument } from '../../trade/page/open-saved.ts'
@@ -61,7 +62,7 @@ export const mode = {
     const reason = shown?.whyNot()
     if (reason && remember) void ui.alert('POS Billing', reason, 'info')
     if (isOn || reason) return isOn
-    if (remember) localStorage.setItem(REMEMBERED, '1')
+    if (remember) keepText(REMEMBERED, '1')
     wear(true)
     return true
   },

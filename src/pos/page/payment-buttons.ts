@@ -1,5 +1,6 @@
 // The choice of buttons in the payment popup on this PC. The keys of hidden buttons go on working.
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { untilEnd } from '../../toolkit/page/lifetime.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
@@ -52,7 +53,7 @@ export function choosePaymentButtons() {
   button.addEventListener('click', () => (panel.hidden ? open() : close()))
   panel.addEventListener('change', ({ target }) => {
     const { value, checked } = target as HTMLInputElement
-    localStorage.setItem(KEY, JSON.stringify({ ...hidden(), [value]: !checked }))
+    keepText(KEY, JSON.stringify({ ...hidden(), [value]: !checked }))
     apply()
   })
   modal.addEventListener('show.bs.modal', apply)

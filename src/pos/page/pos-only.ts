@@ -1,5 +1,6 @@
 // The switch "POS Only" in the title bar, for a PC that is only a counter: Nivra opens with the Sales page then, without Home and menus.
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -23,11 +24,10 @@ function show(button: HTMLButtonElement) {
 }
 
 function flip(button: HTMLButtonElement) {
-  const on = !posOnly.on()
-  if (on) localStorage.setItem(KEY, '1')
-  else localStorage.removeItem(KEY)
+  if (posOnly.on()) localStorage.removeItem(KEY)
+  else keepText(KEY, '1')
   show(button)
-  if (home && on) {
+  if (home && posOnly.on()) {
     button.disabled = true // the second press of a double click would turn it off again
     ui.toast('POS Only ON — opening POS billing', 'success', '', 1600)
     setTimeout(() => location.replace('/billing'), 450)

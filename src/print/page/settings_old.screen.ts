@@ -2,6 +2,7 @@
 import { type SettingName, settings, settingsSavedAt } from '../../core/rules/settings.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { richBox, richValue } from '../../toolkit/page/rich-box.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
@@ -87,6 +88,6 @@ form.addEventListener('submit', async event => {
     if (!(error instanceof Unanswered)) throw error
     return ui.alert('Error', error.saysNo ? 'Failed to save settings' : 'Something went wrong', 'error')
   }
-  localStorage.setItem(settingsSavedAt, String(Date.now())) // screens that keep a setting read it again
+  keepText(settingsSavedAt, String(Date.now())) // screens that keep a setting read it again
   ui.toast('Saved', 'success', 'Settings updated successfully')
 })

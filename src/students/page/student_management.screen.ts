@@ -3,6 +3,7 @@ import { usable } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import './students.css'
@@ -30,7 +31,7 @@ the('.school-steps').addEventListener('click', ({ target }) => {
   const key = (target as Element).closest<HTMLElement>('[data-key]')?.dataset.key
   const step = steps.find(([own]) => own === key)
   if (!step) return
-  localStorage.setItem(LAST, step[0])
+  keepText(LAST, step[0])
   go(step[4])
 })
 const box = the<HTMLInputElement>('#moduleSearch')
