@@ -14,10 +14,12 @@ test('the older settings screen starts with sample texts, and saves only the set
   expect(await page.$eval('#terms_rtf', box => box.checkVisibility())).toBe(before.use_invoice_terms === '1')
   await page.click('[name=use_invoice_terms][value="1"]')
   await page.waitForSelector('#terms_rtf', { visible: true })
+  const seal = '<p><img alt="Seal"></p>'
+  await page.$eval('#terms_rtf', (box, seal) => (box.innerHTML = seal), seal)
   await page.click('#saveBtn')
   await page.waitForSelector('::-p-text(Settings updated successfully)')
   const after = await kept()
-  expect(after).toMatchObject({ use_invoice_terms: '1', quotation_terms_rtf: before.quotation_terms_rtf || 'Quotation terms...' })
+  expect(after).toMatchObject({ use_invoice_terms: '1', terms_rtf: seal, quotation_terms_rtf: before.quotation_terms_rtf || 'Quotation terms...' })
   const changed = Object.keys(after).filter(name => after[name] !== before[name])
   const own = /^(template_id|(whatsapp|terms|quotation_terms)_rtf|send_(whatsapp|pdf|email)|use_(invoice|quotation)_terms)$/
   expect(changed.filter(name => !own.test(name))).toEqual([])

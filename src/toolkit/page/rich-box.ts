@@ -22,8 +22,8 @@ export const richBox = (id: string, label: string, hint = '', holds?: Markup) =>
       html`<button type="button" data-format="${does}" title="${title}" tabindex="-1">${icon ? html`<i class="bi ${icon}"></i>` : label}</button>`,
   )}</div><div class="form-control rich" id="${id}" contenteditable="true" role="textbox" aria-multiline="true" aria-label="${label}" data-hint="${hint}">${holds}</div></div>`
 
-/** The markup in the box; empty when it has no text, though the browser leaves a blank line there. */
-export const richValue = (box: HTMLElement) => (box.textContent?.trim() ? box.innerHTML : '')
+/** The markup in the box; empty when it has neither text nor picture, though the browser leaves a blank line there. */
+export const richValue = (box: HTMLElement) => (box.textContent?.trim() || box.querySelector('img') ? box.innerHTML : '')
 
 /** Shows a formatted text in the box, without any scripts. */
 export async function showRich(box: HTMLElement, value: string) {
