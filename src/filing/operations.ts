@@ -138,7 +138,7 @@ export type ReplyOf<Word extends PortalWord> = ReturnType<(typeof portalSteps)[W
 
 export interface PortalRequest {
   action: PortalWord
-  fields: { gstin: string; return_type?: ReturnName } & Record<string, unknown>
+  payload: { gstin: string; return_type?: ReturnName } & Record<string, unknown>
 }
 export interface PdfRequest extends OfPeriod {
   gstin: string
@@ -155,7 +155,7 @@ type Steps = { [Word in PortalWord as `gst-${Word}`]: (typeof portalSteps)[Word]
 export const filing = {
   ...(Object.fromEntries(Object.entries(portalSteps).map(([word, row]) => [`gst-${word}`, row])) as Steps),
   /** Does a step at the GST portal, and answers the server's reply as it came. */
-  gstFiling: { ...local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })), order: ['action', 'fields'] },
+  gstFiling: { ...local<PortalReply, PortalRequest>('aside', message => ({ success: false, message })), order: ['action', 'payload'] },
   /** The address of the portal's own pages, to show to users: "www.gst.gov.in". */
   gstPortalSite: local<string>('cached', ''),
   /** The copy of a filed return, in Base64. */

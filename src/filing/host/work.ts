@@ -17,9 +17,9 @@ const nameOf = (given: string) => {
 /** Returns the host's operations for filing returns. They pass steps on to the server, and save the PDF of a filed return. */
 export const filingWork = ({ cloud }: Host, documents: Documents): WorkOf<typeof filing> => ({
   /** Passes a step on to the server. Nothing of it is stored or logged here, for it carries usernames, one-time passwords and PANs. */
-  async gstFiling({ action, fields }) {
+  async gstFiling({ action, payload }) {
     if (!Object.hasOwn(portalSteps, action)) return { success: false, message: 'Unknown GST filing action' }
-    const reply = await cloud.send<object>(portalSteps[action] as never, fields)
+    const reply = await cloud.send<object>(portalSteps[action] as never, payload)
     return Array.isArray(reply) ? { success: false, message: 'No response from server' } : { success: false, ...reply }
   },
 

@@ -28,7 +28,7 @@ export const portalOf =
   (gstin: string, return_type?: ReturnName): Portal =>
   async (action, fields) => {
     try {
-      const reply = await ask('gstFiling', { action, fields: { ...(fields as object), gstin, ...(return_type && { return_type }) } })
+      const reply = await ask('gstFiling', { action, payload: { ...(fields as object), gstin, ...(return_type && { return_type }) } })
       if (!reply) return { success: false, message: 'No response', unanswered: true } as Answered<typeof action>
       return (!reply.success && silence.includes(reply.message ?? '') ? { ...reply, unanswered: true } : reply) as Answered<typeof action>
     } catch (error) {

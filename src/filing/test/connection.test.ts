@@ -35,7 +35,7 @@ test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP;
 
   const other = await openScreen('connection', { cloud })
   await other.page.waitForFunction(() => /^Connected/.test(document.querySelector('#sessPill')!.textContent!))
-  expect(await other.host.ask('gstFiling', { action: 'toString', fields: {} }, other.windows.main)).toContain('Unknown GST filing action')
+  expect(await other.host.ask('gstFiling', { action: 'toString', payload: {} }, other.windows.main)).toContain('Unknown GST filing action')
 
   cloud.misbehave('gstFiledPdf_desk', { success: true, pdf_base64: btoa('%PDF-1.7') }) // without a name for the file
   const filed = { gstin: '29ABCPL1234F1Z0', ret_period: '112026', return_type: 'GSTR1' }
