@@ -36,7 +36,7 @@ function readBook() {
     lines: [...popup.querySelectorAll<HTMLTableRowElement>(`#${name}Side tbody > tr:not(.bill-behind)`)]
       .filter(({ cells }) => cells.length === 3)
       .map(({ cells: [date, particulars, amount] }): BookSide['lines'][number] => {
-        const parts = [...particulars!.children].map(({ textContent }) => textContent?.trim())
+        const parts = [...particulars!.childNodes].map(({ textContent }) => textContent?.trim())
         return [date!.textContent!, parts.filter(Boolean).join(' '), amount!.textContent!]
       }),
     table: asMarkup(the(`#${name}Side table`, popup).outerHTML),

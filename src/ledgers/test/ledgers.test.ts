@@ -393,7 +393,10 @@ test('in the older style a ledger opens as a book, and a press on an entry shows
   await page.waitForFunction(() => document.querySelector('.account-popup')?.textContent?.includes('By Balance C/D'))
   expect(await page.$$eval('.book-totals b', sums => new Set(sums.map(sum => sum.textContent)).size)).toBe(1)
   await page.$eval('#txFrom', box => ((box as HTMLInputElement).value = '2026-05-04')) // as a script writes it
-  expect(await savedFile(page, 'exportLedgerExcelLegacy')).toMatch(/LEDGER REPORT<br>Cash In Hand Account.*From Date : 2026-05-04.*By Balance C\/D/s)
+  await page.$eval('#debitSide tbody', lines => lines.insertAdjacentHTML('beforeend', '<tr><td></td><td>Own line</td><td>1</td></tr>'))
+  expect(await savedFile(page, 'exportLedgerExcelLegacy')).toMatch(
+    /LEDGER REPORT<br>Cash In Hand Account.*From Date : 2026-05-04.*By Balance C\/D.*>Own line</s,
+  )
   await page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
   const paper = await page.evaluate(async () => {
