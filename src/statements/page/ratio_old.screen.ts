@@ -9,12 +9,11 @@ const [red, yellow, green, blue] = ['#dc2626', '#facc15', '#16a34a', '#2563eb'] 
 const quarters = [red, yellow, green, blue]
 const greens = ['#bbf7d0', '#86efac', '#22c55e', '#15803d']
 
-const face = (gauge: OldGauge, colours: string[] = quarters): Face => ({
-  title: gauge.title,
-  text: `${gauge.value.toFixed(2)}${gauge.unit}`,
-  colours,
-  at: needleAt(gauge),
-})
+/** What a server leaves out counts 0. */
+function face(gauge: OldGauge, colours: string[] = quarters): Face {
+  const value = Number(gauge.value) || 0
+  return { title: gauge.title, text: `${value.toFixed(2)}${gauge.unit}`, colours, at: needleAt({ ...gauge, value }) }
+}
 
 const sales = must('getNetSales')
 const parts = sales.then(({ fy_id }) => readResultParts({ fy_id }))
@@ -32,7 +31,7 @@ showGauges(
       must('getCurrentRatio').then(({ ratio }) => face({ title: 'Current Ratio', value: ratio, unit: ' %' }, [red, yellow, blue, green])),
       'ratio',
     ],
-    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio || 0, unit: ' %' })), 'quickRatio'],
+    ['Quick Ratio', must('getQuickRatio').then(({ ratio }) => face({ title: 'Quick Ratio', value: ratio, unit: ' %' })), 'quickRatio'],
     ['Gross Profit Ratio', must('getGrossProfitRatio').then(({ ratio }) => face({ title: 'Gross Profit Ratio', value: ratio, unit: ' %' })), 'grossProfit'],
     [
       'Net Profit Ratio',
@@ -45,7 +44,7 @@ showGauges(
     [
       'Stock Turnover',
       Promise.all([must('getCOGS'), parts]).then(([{ cogs }, { stockData }]) =>
-        face({ title: 'Stock Turnover', value: stockGauge(cogs, stockData).value * 100, unit: '' }),
+        face({ title: 'Stock Turnover', value: stockGauge(cogs || 0, stockData).value * 100, unit: '' }),
       ),
       'stockTurnover',
     ],
