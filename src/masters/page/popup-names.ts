@@ -5,6 +5,15 @@ import { formStops, goOn } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { productPopup } from './product-popup.ts'
 
+/** Returns the functions by which add-ons go through the boxes of a product form. `form` returns its element. */
+export const boxNames = (form: () => HTMLElement) => ({
+  getQuickFormNavigableElements: () => [...form().querySelectorAll<HTMLElement>(formStops)].filter(usable),
+  focusQuickNavEl(stop: HTMLElement) {
+    stop.focus()
+    if (stop instanceof HTMLInputElement) stop.select()
+  },
+})
+
 /** Lets add-ons use the pop-up. `popup` returns it, and builds it when it is first needed. */
 export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
   publish({
@@ -16,11 +25,7 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
     resetQuickBatchMode: () => popup().endBatch(),
     afterQuickCreateKeepForm: () => popup().endBatch(true),
-    getQuickFormNavigableElements: () => [...popup().element.querySelectorAll<HTMLElement>(formStops)].filter(usable),
-    focusQuickNavEl(stop: HTMLElement) {
-      stop.focus()
-      if (stop instanceof HTMLInputElement) stop.select()
-    },
+    ...boxNames(() => popup().element),
     moveQuickFormPrev: (stop: HTMLElement) => void goOn(stop, 'ArrowUp'),
     getQuickSaveOrg: () => ask('getOrganisation'),
   })

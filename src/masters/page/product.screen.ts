@@ -22,6 +22,7 @@ import { isBought, isService, isSold, productColumns, productFacts, productFile 
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
+import { boxNames } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
@@ -157,7 +158,7 @@ function keep(list: readonly Product[]) {
   return products
 }
 
-publish({ moveNext: goOn }) // runs after a remembered value was chosen
+publish({ moveNext: goOn, ...boxNames(() => the('#productForm')) }) // the first runs after a remembered value was chosen
 publishLive({
   __pmAllProducts: { get: () => everything },
   /** By the id of each list's table body: its products, and those that the search leaves. */
