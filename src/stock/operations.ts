@@ -42,6 +42,8 @@ export interface StockEntry {
   qty: number
   stock_amt: number
   stock_date: string
+  /** The purchase that the goods came with; -1 for opening stock. Absent or 0 for what was entered on Stock Entry. */
+  pur_id?: number
 }
 /** `id` is the entry that is corrected; null enters a new one. */
 export interface StockToEnter {

@@ -3149,7 +3149,7 @@ export const records: Record<string, string> = {
   StickyUser: 'id number, f_name text?, l_name text?, username text?, has_left? yes',
   StockBatchRow: 'batch_no text, barcode text, mrp number, prod_price number, expire day, remaining number',
   StockDeduction: 'invoice_id text, nivra_product_id number, nivra_batch_id number?, variant_id any, quantity number',
-  StockEntry: 'id number, prod_id number, prod_name text, qty number, stock_amt number, stock_date text',
+  StockEntry: 'id number, prod_id number, prod_name text, qty number, stock_amt number, stock_date text, pur_id? number',
   StockLocation: 'loc_id number, name text, loc_type text',
   StockNewLine: 'prod_id number, date text, doc_no text, type text, qty number',
   StockNewProduct: 'prod_id number, prod_name text, uom text, brand_name text, category text, model_name text, opening number, closing? number?, closing_amt number',

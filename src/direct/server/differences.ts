@@ -202,14 +202,22 @@ function dayIn(text: unknown) {
   const instant = new Date(String(text))
   return Number.isNaN(instant.getTime()) ? undefined : today(instant)
 }
-/** Lists what came in on a day. For a text that is no date the list is empty. */
-const onAnyDay =
+/** Lists what came in on a day, also with purchases, which have their `pur_id`. For a text that is no date the list is empty. */
+const cameInOnDay =
   (usual: Answer): Answer =>
   async (request, at) => {
     const date = dayIn(request.date)
     if (!date) return done([])
     await tellEntries(at.db)
-    return usual({ ...request, date }, at)
+    const reply = await usual({ ...request, date }, at)
+    const others = await at.db.query(
+      `SELECT s.id, s.prod_id, p.prod_name, s.qty, s.stock_amt, s.stock_date, s.pur_id FROM stock_mas s JOIN prod_mas p ON p.id = s.prod_id
+       WHERE s.kind IN ('purchase', 'opening', '') AND p.prod_cat IN (0, 2) AND s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ?`,
+      date,
+      endOf(date),
+    )
+    const rows = [...((reply.data ?? []) as Row[]), ...others]
+    return reply.success ? { ...reply, data: rows.toSorted(inOrderOf(({ stock_date, id }) => [stock_date as string, id as number])) } : reply
   }
 /** Moves goods on a day that may be written in any way. */
 const movedOnAnyDay =
@@ -813,7 +821,7 @@ export const differently: Differently = {
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
   getClosingStock_desk: closingStock,
-  getStockEntriesByDate_desk: onAnyDay,
+  getStockEntriesByDate_desk: cameInOnDay,
   saveStockUseRow_desk: movedOnAnyDay,
   saveStockSales_desk: movedOnAnyDay,
   saveStockRowpurchase_desk: movedOnAnyDay,

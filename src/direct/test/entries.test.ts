@@ -15,6 +15,8 @@ import { organisationWork } from '../../organisation/host/work.ts'
 import { aPurchase } from '../../purchase/test/a-purchase.ts'
 import type { Request } from '../../server/answers.ts'
 import { gaugeText, stockGauge, verdict } from '../../statements/rules/ratios.ts'
+import type { StockEntry } from '../../stock/operations.ts'
+import { onlyEntered } from '../../stock/rules/entries.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { aCompany } from './own.ts'
 
@@ -774,6 +776,13 @@ test('an account whose balance another program has moved without a document is a
   const fy_id = Number(await ask('getFYFromDates', [year.from, year.to]))
   expect(await ask('getTrialBalance', { fy_id, plResult: {} })).toMatchObject([{ id: heads.cash }, { id: rent, ord_id: rent, status: 1, per_amt: 40 }])
   expect(await accounts(year.from, year.to)).toEqual([heads.cash, rent])
+})
+
+test('the goods of a day are listed with those of purchases, which Stock Entry leaves alone', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  await bookStock(db, 'purchase', { prod_id: 1, qty: 4, cost: 50, day, doc_id: 9 })
+  const rows = (await ask('getStockEntriesByDate', day)) as unknown as StockEntry[]
+  expect([rows, onlyEntered(rows)].map(list => list.map(({ qty }) => qty))).toEqual([[30, 4], [30]])
 })
 
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {

@@ -6,6 +6,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
 import { Refusal, trueWhenDone, write } from '../../toolkit/rules/operations.ts'
 import { type BagToSave, type ProductionToSave, type StockToEnter, stock, type TransferToSave } from '../operations.ts'
+import { onlyEntered } from '../rules/entries.ts'
 
 function content(day: string, places: unknown[], items: readonly { prod_id: number; prod_qty: number }[]) {
   const moved = new Map<number, number>()
@@ -57,7 +58,7 @@ const entry = (unfinished: Unfinished) =>
       amount: ({ qty, amt }) => qty * amt,
       contentOf: ({ date, prod_id, qty, amt }) => JSON.stringify([date, ...[prod_id, qty, amt].map(Number)]),
       like: async (cloud, { date }) =>
-        (await cloud.must(stock.getStockEntriesByDate, date)).map(({ id, prod_id, qty, stock_amt }) => ({
+        onlyEntered(await cloud.must(stock.getStockEntriesByDate, date)).map(({ id, prod_id, qty, stock_amt }) => ({
           id,
           holds: JSON.stringify([date, ...[prod_id, qty, stock_amt].map(Number)]),
         })),

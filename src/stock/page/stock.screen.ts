@@ -11,7 +11,7 @@ import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import type { StockEntry, UsedProduct } from '../operations.ts'
-import { correctedByOthers, type EntryRow, entryRows, isAsRead, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
+import { correctedByOthers, type EntryRow, entryRows, isAsRead, onlyEntered, overdrawn, type UnansweredUse, usedInDay } from '../rules/entries.ts'
 import { stockPane, stockTab } from './stock-tab.ts'
 import './stock.css'
 
@@ -75,7 +75,7 @@ async function saveEntries() {
   }
   let rows = filled.map(([row]) => row)
   if (entries) {
-    const saved = await ui.busy('Please wait...', () => must('getStockEntriesByDate', entry.day()))
+    const saved = await ui.busy('Please wait...', async () => onlyEntered(await must('getStockEntriesByDate', entry.day())))
     const isTyped = (row: EntryRow) => entry.boxes.isTyped(row)
     const isOthers = ([row, { qty, amt }]: (typeof filled)[number]) =>
       isTyped(row) && correctedByOthers(row.entry, { qty: number(qty), stock_amt: number(amt) }, saved)
@@ -88,7 +88,7 @@ async function saveEntries() {
 }
 
 async function editEntries() {
-  const saved = await ui.busy('Please wait...', () => must('getStockEntriesByDate', entry.day()))
+  const saved = await ui.busy('Please wait...', async () => onlyEntered(await must('getStockEntriesByDate', entry.day())))
   for (const [row] of entry.boxes.typed()) if (!row.entry && saved.some(({ prod_id }) => prod_id === row.prod_id)) entry.boxes.clear(row)
   entries = saved
   await entry.load()

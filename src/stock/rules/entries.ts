@@ -24,6 +24,9 @@ export function entryRows(products: readonly StockedProduct[], entries: readonly
   ]
 }
 
+/** Returns the rows that were entered on Stock Entry: companies with a database of their own also list what came with purchases. */
+export const onlyEntered = (rows: readonly StockEntry[]) => rows.filter(({ pur_id }) => !pur_id)
+
 type Correction = Pick<StockEntry, 'qty' | 'stock_amt'>
 /** True when another PC has corrected an entry since it was read: what is `saved` is neither that entry (`was`) nor what the user has typed (`mine`). */
 export function correctedByOthers(was: StockEntry | undefined, mine: Correction, saved: readonly StockEntry[]) {
