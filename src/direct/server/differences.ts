@@ -3,11 +3,12 @@
 import { among, type Database } from '../../books/database.ts'
 import { CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
+import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
-import { endOf, movesGoods, stockOf } from '../../books/stock.ts'
-import { activeYear } from '../../books/years.ts'
+import { endOf, movesGoods, placeOf, stockOf } from '../../books/stock.ts'
+import { activeYear, needOpenYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
 import type { Product } from '../../masters/operations.ts'
 import { supplier } from '../../masters/rules/party.ts'
@@ -224,6 +225,32 @@ const movedOnAnyDay =
   (usual: Answer): Answer =>
   (request, at) =>
     usual({ ...request, data: { ...request.data, date: dayIn(request.data.date) ?? request.data.date } }, at)
+/**
+ * Books what a product has sold on a day. Other programs, which name no maker, keep one row for each product and day: what they send is added to that. On a
+ * day without any, nothing can come back.
+ */
+const soldOnAnyDay = (usual: Answer): Answer => {
+  const book = movedOnAnyDay(usual)
+  return async (request, at) => {
+    const { prod_id, qty, date, created_usr, bill_mas_id } = request.data
+    const day = dayIn(date)
+    if (created_usr || bill_mas_id || !day) return book(request, at)
+    const rows = await at.db.query<{ id: number; qty: number; isSum: number }>(
+      `SELECT id, qty, kind IN ('sale', 'mixed', '') AND doc_id = 0 AND created_godown_id = ? AS isSum FROM stock_use_mas
+       WHERE prod_id = ? AND use_date >= ? AND use_date < ? AND kind NOT IN ('hold', 'release') AND del_flag = 0 ORDER BY id`,
+      await placeOf(at.db, at.user.id),
+      Number(prod_id),
+      day,
+      endOf(day),
+    )
+    const sum = rows.find(({ isSum }) => isSum)
+    if (!sum) return rows[0] || qty > 0 ? book(request, at) : done()
+    await needOpenYear(at.db, day)
+    await at.db.remove('stock_worth', {})
+    await at.db.update('stock_use_mas', { id: sum.id }, { qty: Number((sum.qty + Number(qty)).toFixed(4)), use_date: moment(day) })
+    return done()
+  }
+}
 
 // ---- statements
 
@@ -823,7 +850,7 @@ export const differently: Differently = {
   getClosingStock_desk: closingStock,
   getStockEntriesByDate_desk: cameInOnDay,
   saveStockUseRow_desk: movedOnAnyDay,
-  saveStockSales_desk: movedOnAnyDay,
+  saveStockSales_desk: soldOnAnyDay,
   saveStockRowpurchase_desk: movedOnAnyDay,
   /** Without a day: all that the product has, whenever and wherever. */
   getTotalPlateByProduct_desk: usual => async (request, at) =>
