@@ -50,7 +50,7 @@ document.head.append(Object.assign(document.createElement('style'), hides))
 let user: LocalUser | null = null
 /** Undefined until the server has answered, null when the rights can't be read. */
 let rights: WidgetAccessRow[] | null | undefined
-/** The page whose key was pressed too early, before Home knew whether the user may open it. It opens as soon as that is known. */
+/** What a key opens that was pressed too early, before Home knew whether the user may open it. It opens as soon as that is known. */
 let wanted: { opensNow: () => boolean; open: () => void } | undefined
 let orgType: number | undefined
 let settings = settingsOf({})
@@ -184,15 +184,21 @@ const statements: [key: string, label: string, name: ScreenName][] = [
   ['Alt+3', 'Ledger', 'ledger_account'],
 ]
 const hasSums = () => !topModal() && sums().length > 0
-/** The filter's keys wait, too, until the user's tiles are known. */
-const earlyFilter = (key: string, withWidgets: boolean): KeyRow => ({
-  key,
-  layer: 'filter',
-  when: () => !topModal() && rights === undefined,
-  act() {
-    wanted = { opensNow: hasSums, open: () => openFilter(withWidgets) }
-  },
-})
+/** Returns the rows for a key that opens the filter, as soon as the user's tiles are known. */
+function filtering(row: Pick<KeyRow, 'key' | 'label' | 'says' | 'about'>, withWidgets: boolean): KeyRow[] {
+  const open = () => openFilter(withWidgets)
+  return [
+    {
+      key: row.key,
+      layer: 'filter',
+      when: () => !topModal() && rights === undefined,
+      act() {
+        wanted = { opensNow: hasSums, open }
+      },
+    },
+    { ...row, layer: 'filter', when: hasSums, act: open },
+  ]
+}
 const withFocus = () => tileWithFocus() !== undefined
 /**
  * Returns the rows for a key that opens a page. The key does nothing else on Home, also while the page can't be opened. `waits` false: a key that is pressed too
@@ -208,18 +214,11 @@ const opening = (row: Pick<KeyRow, 'key' | 'label' | 'says' | 'group'>, opensNow
   { ...row, when: () => !topModal() && opensNow(), act: open },
 ]
 addKeys([
-  earlyFilter('Ctrl+F', false),
-  earlyFilter('Alt+F12', true),
-  {
-    key: 'Ctrl+F',
-    layer: 'filter',
-    label: 'Filter',
-    says: 'Filter this list (Tally Basic Filter)',
-    about: 'What came in, went out and was left in a period',
-    when: hasSums,
-    act: () => openFilter(false),
-  },
-  { key: 'Alt+F12', layer: 'filter', says: 'Advanced filter — several conditions, And / Or', when: hasSums, act: () => openFilter(true) },
+  ...filtering(
+    { key: 'Ctrl+F', label: 'Filter', says: 'Filter this list (Tally Basic Filter)', about: 'What came in, went out and was left in a period' },
+    false,
+  ),
+  ...filtering({ key: 'Alt+F12', says: 'Advanced filter — several conditions, And / Or' }, true),
   ...statements.flatMap(([key, label, name]) =>
     opening(
       { key, label, group: 'Open' },
