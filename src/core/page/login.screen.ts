@@ -9,6 +9,7 @@ import { forgetReturn } from '../../toolkit/page/return-trip.ts'
 import { caretIn, retype } from '../../toolkit/page/retype.ts'
 import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
+import { incomplete } from '../../toolkit/rules/operations.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
 import { goTo, linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
@@ -91,7 +92,7 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
   const user = reply.data?.user_id
   if (reply.status !== 200 || !user) {
     box('password').select()
-    return say(whyNot(reply, reply.message ?? (reply.status === 200 ? 'The server’s answer is incomplete' : '')))
+    return say(whyNot(reply, reply.message ?? (reply.status === 200 ? incomplete : '')))
   }
   userId = user
   box('otp').value = ''
