@@ -39,9 +39,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
   )
   const content = the('.modal-content', modal)
 
-  /**
-   * Returns false, says what is left to do, and shows the list of it, while the entry can't be saved. Else closes the pop-up, as "Continue" does.
-   */
+  /** Closes the pop-up, as "Continue" does, and returns true. While lines are left, shows their list instead, and returns false. */
   function maySave() {
     if (open.length === 0) closeModal(modal)
     else {

@@ -124,7 +124,7 @@ export function dispatcher(
     const now = Date.now()
     forget(({ since, until }) => now < since || now >= until) // the PC's clock may be put back
     const isAnew = row.effect === 'cached' && (args as { refresh?: boolean } | undefined)?.refresh === true // its answer replaces the kept one
-    /** What is given to an operation without arguments changes nothing. */
+    // An operation without arguments has the same answer whatever add-ons give it.
     const key = callForm(name) ? `${name} ${JSON.stringify(args ?? {}, (field, value) => (field === 'refresh' ? undefined : value))}` : name
     const known = kept.get(key)
     if (known && !isAnew) return known.promise

@@ -97,11 +97,11 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
     const isNone = (value: unknown) => value === '' || value === null || value === undefined
     const shown = (row: Row) => cellText(column, row)
     const onPage = column.show ? (row: Row) => lineText(html`${shownCell(column, row)}`) : shown
-    if (kind === 'amount' || (kind === 'count' && !(column.words && isOf('text', name, () => holdsTimes(list.rows(), shown))))) {
+    if (kind === 'count' && column.words && isOf('text', name, () => holdsTimes(list.rows(), shown))) return { name, label, type: 'text', value: shown }
+    if (kind === 'amount' || kind === 'count') {
       const figure = (row: Row) => (isNone(raw(row)) || isDash(column, row) ? null : cellAmount(column, row))
       return { name, label, type: 'number', value: figure, ...((column.show || column.words) && { shown: onPage }) }
     }
-    if (kind === 'count') return { name, label, type: 'text', value: shown }
     if (isOf('number', name, () => !/name/i.test(label) && holdsShares(list.rows(), shown))) {
       const share = (row: Row) => (/^\d/.test(shown(row)) ? Number.parseFloat(shown(row)) : null) // beside rates may be "Exempt"
       return { name, label, type: 'number', value: share, shown }

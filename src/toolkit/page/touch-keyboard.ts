@@ -40,7 +40,7 @@ const aims = (target: Element | null, box: HTMLElement) =>
 const held = new Map<Element, [name: string, own: string | null][]>()
 function hold(box: HTMLElement) {
   if (held.has(box)) return
-  // The box still takes what it took before: others ask for its own mode.
+  // `decimalBoxes` tells by the box's own mode whether it takes a number.
   const silent = { inputmode: 'none', virtualkeyboardpolicy: 'manual', 'data-own-inputmode': box.getAttribute('inputmode') ?? '' }
   held.set(
     box,
