@@ -24,6 +24,10 @@ const EVERY_MS = 25_000
 const entryOf = (direction?: string) =>
   direction === 'purchase_to_sales' ? ({ page: 'billing', label: 'Sales entry' } as const) : ({ page: 'purchaseorder', label: 'Purchase entry' } as const)
 
+const titleIcons = '.custom-titlebar .action-buttons'
+/** True when the user may enter the bill on that page. On a page without the menu, the server decides. */
+const mayEnter = (page: 'billing' | 'purchaseorder') => !document.querySelector('#sidebarMenu') || mayOpen(page)
+
 const { done } = openExchange(note)
 let pending: Inbox['data'] = []
 
@@ -36,7 +40,7 @@ function card(bill: Inbox['data'][number]) {
     html`<button type="button" class="btn ${look}" data-action="${action}" data-id="${id}">${word}</button>`
   return html`<div class="feed-row"><span class="who"><b>${party_name || 'A partner'} — ${isWithdrawn ? withdrawnWord : `new ${label}`}</b>
     <small>${source_inv_no && `${source_inv_no} · `}${day} · ₹${money(grand_total)} · ${item_count ?? 0} item(s)</small></span>
-    ${mayOpen(page) && html`${!isWithdrawn && button('accept', 'Accept', 'btn-primary')}${button('reject', 'Reject', 'btn-row')}`}</div>`
+    ${mayEnter(page) && html`${!isWithdrawn && button('accept', 'Accept', 'btn-primary')}${button('reject', 'Reject', 'btn-row')}`}</div>`
 }
 
 function draw() {
@@ -60,7 +64,9 @@ const refresh = latest(
   },
 )
 
-async function respond(txn_id: number, action: 'accept' | 'reject') {
+/** Answers a bill. Other scripts may give its id as a text. */
+async function respond(given: number | string, action: 'accept' | 'reject') {
+  const txn_id = Number(given)
   const listed = pending.find(({ id }) => id === txn_id)
   const answer = ask('communityRespondTxn', { txn_id, action })
   if (!(await done(() => answer))) return
@@ -88,7 +94,7 @@ function addStyle() {
 /** Adds the bell with its pop-up, right of the sticky notes. Returns false while the page has no title bar. */
 function addBell() {
   if (document.querySelector('#communityBellBtn')) return true
-  if (!document.querySelector('.action-buttons')) return false
+  if (!document.querySelector(titleIcons)) return false
   addStyle()
   const { popup, open } = toolPopup({
     id: 'communityInboxModal',
@@ -111,7 +117,7 @@ function addBell() {
       void open()
     },
   })
-  document.querySelector('.action-buttons > #stickyBtn')?.after(bell)
+  document.querySelector(`${titleIcons} > #stickyBtn`)?.after(bell)
   draw()
   return true
 }

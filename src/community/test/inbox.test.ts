@@ -20,3 +20,15 @@ test('a bill that is accepted and left for later leaves the older inbox, and wai
   await page.goto(`${origin}/purchaseorder`)
   await page.waitForSelector('::-p-text(Fill this entry)')
 })
+
+test('on a page without a menu, the older inbox lists bills too; another script may answer one by its id as a text', async () => {
+  const { page, cloud } = await openScreen('inbox')
+  await page.evaluate(() => document.querySelector('#sidebarMenu')!.remove())
+  await page.click('#communityBellBtn')
+  const accept = await page.waitForSelector('#communityInboxBody [data-action=accept]')
+  const id = await accept!.evaluate(button => (button as HTMLElement).dataset.id!)
+  cloud.misbehave('communityInbox_desk', 'refuse')
+  cloud.misbehave('communityRespondTxn_desk', { status: 200, success: true }, 1)
+  await page.evaluate(`__communityRespond('${id}', 'reject')`)
+  expect(await page.$eval('#communityInboxBody', body => body.textContent)).toBe('No new shared entries.')
+})

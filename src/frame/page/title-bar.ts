@@ -71,7 +71,7 @@ export async function askLater<K extends keyof Operations & string>(name: K, ...
  * it is hidden until you call `showIcon`.
  */
 export function addTitleIcon({ id, icon, title, press, key, badge, before, later = false }: TitleIcon): HTMLButtonElement {
-  the(before ?? '.action-buttons').insertAdjacentHTML(
+  the(before ?? '.custom-titlebar .action-buttons').insertAdjacentHTML(
     before ? 'beforebegin' : 'afterbegin',
     html`<button class="icon-btn" id="${id}" title="${title}${key && ` (${key})`}"><i class="bi ${icon}"></i>${badge && html`<span class="icon-badge" id="${badge}" hidden></span>`}</button>`
       .text,
