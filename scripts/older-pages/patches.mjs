@@ -100,7 +100,7 @@ export function patched(text, { expects, lines, puts }) {
 }
 
 /** The ids of the boxes on a page, in their order. */
-export const idsOf = markup => [...markup.matchAll(/<(?:input|select|textarea)\s[^>]*id="([^"]*)"/g)].map(([, id]) => id)
+export const idsOf = markup => [...markup.matchAll(/<(?:input|select|textarea)\s[^>]*id="([^"]*)"/gi)].map(([, id]) => id)
 
 /** Prints the ids of the boxes on each page, one page a line. */
 export function printIds() {

@@ -35,7 +35,7 @@ test.each(Object.entries(damaged))('the patch %s repairs a broken script, and le
 })
 
 test('the ids of a page’s boxes are listed in the order of the page', () => {
-  expect(idsOf('<input type="text" id="name"><input type="radio"><select class="x" id="state"></select><b id="no"></b>\n<textarea\nid="note">')).toEqual([
+  expect(idsOf('<input type="text" id="name"><input type="radio"><SELECT class="x" id="state"></SELECT><b id="no"></b>\n<textarea\nid="note">')).toEqual([
     'name',
     'state',
     'note',
