@@ -7,7 +7,7 @@ import { Paused, refusalText, Unsure, type Write, writeSteps } from '../../toolk
 import type { Completed } from '../../toolkit/operations.ts'
 import { type Day, startYear } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
-import { type ApiReply, type Forwarded, Refusal } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, type Forwarded, isForNow, Refusal } from '../../toolkit/rules/operations.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
 import { type HeadRow, headMoves, headOf, holdings } from '../../trade/rules/balance-deltas.ts'
 import { type VoucherAnswer, vouchers } from '../operations.ts'
@@ -113,11 +113,18 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       for (const move of owedMoves(sums, record, voucher)) await sums.send(write, move, voucher)
     })
 
+  /** Returns a saved voucher. Null also when the server refuses it for good: some do so when the voucher doesn't exist. */
+  const readIfThere = (cloud: UserCloud, id: number) =>
+    kind.read(cloud, id).catch(error => {
+      if (error instanceof Refusal && error.reply && error.reply.status !== 403 && !isForNow(error.reply)) return null
+      throw error
+    })
+
   /** Saves a voucher and moves its sums, but keeps the notes of the save. `deleted`: the voucher as it was, when it is emptied to be deleted. */
   async function book(cloud: UserCloud, record: Saving<V>, asked: V, party: string, deleted?: V): Promise<VoucherAnswer> {
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
-    const before = id ? await kind.read(cloud, id) : null
+    const before = id ? await readIfThere(cloud, id) : null
     settleChange(record, 'entry', word, textOf(before))
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
 

@@ -1,7 +1,7 @@
 // The page for dated entries such as vouchers: a form, and a list in groups by day. Each kind says how both look, which entries can't be changed, and how one
 // is saved.
 import { guardEditDelete } from '../../organisation/page/gate.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { ask, ifThere } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
@@ -80,11 +80,12 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
         html`${formatDisplayDate(day)} - <b>Total: ${writesAmount(shown.reduce((sum, row) => sum + amount!(row), 0))}</b> <span class="muted">${counted(shown.length, 'entry', 'entries')}</span>`,
       cells: () => ({}),
     }))
+  const read = (id: number) => ifThere(options.read(id))
   /** The open entry as it was read, until this page saves it. */
   let opened: { id: number; text: string } | undefined
   /** False when another PC has changed the entry since, and the user doesn't want to replace that. */
   async function mayReplace() {
-    const saved = opened && (await options.read(opened.id))
+    const saved = opened && (await read(opened.id))
     const isOthers = saved && JSON.stringify(saved) !== opened!.text
     if (isOthers && !(await replacesOthers(options.texts.record!, amount && comesTo(amount(saved))))) return false
     opened = undefined
@@ -93,6 +94,7 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
   const page = recordPage<Row, Entry>({
     keepsEditing: true,
     ...(options as unknown as RecordPageOptions<Row, Entry>),
+    read: read as unknown as RecordPageOptions<Row, Entry>['read'],
     list: { ...options.list, writesAmount },
     texts,
     form: {

@@ -52,4 +52,14 @@ test('the early page enters an advance to a supplier, without a bank account, an
   await page.locator('#list [data-action=delete]').click()
   await page.waitForFunction(() => !document.querySelector('#list')!.textContent!.includes('₹ 500.00'))
   expect(await disagreements(db)).toEqual([])
+
+  // Some servers refuse to read an advance that doesn't exist.
+  const isGone = () => cloud.misbehave('getAdvanceById_desk', { status: 404, message: 'No record' })
+  await page.goto(`${origin}/advance_old?edit=1`)
+  await page.waitForFunction(() => (document.querySelector('#adv_amt') as HTMLInputElement | null)?.value === '5000')
+  isGone()
+  await save()
+  await told('Old advance missing.')
+  await page.goto(`${origin}/advance_old?edit=1`)
+  await told('Advance missing.')
 })
