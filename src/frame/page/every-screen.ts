@@ -39,6 +39,7 @@ import { installNewDay } from './new-day.ts'
 import { installNumberBoxes } from './number-boxes.ts'
 import { installOpeningFocus } from './opening-focus.ts'
 import { installOptionKey } from './option-key.ts'
+import { installPageFilter } from './page-filter.ts'
 import { installRail } from './rail.ts'
 import { installRailKeys } from './rail-keys.ts'
 import { installStandardKeys } from './standard-keys.ts'
@@ -73,6 +74,7 @@ const anyWindow: Installer[] = [
 const page: Installer[] = [
   ['fresh boxes', installFreshBoxes],
   ['list filter', installListFilter],
+  ['filter of a page without lists', installPageFilter],
   ['new day', installNewDay],
 ]
 

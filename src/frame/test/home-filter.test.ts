@@ -3,7 +3,7 @@ import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
 
 test('the sums of a period open by keys; the picked widgets stay picked, and a failure of the balances leaves the other sums', async () => {
-  const { page, cloud } = await openScreen('home')
+  const { page, cloud, origin } = await openScreen('home')
   const text = (selector: string) => page.$eval(selector, element => element.textContent)
   await page.waitForSelector('#homeFilterBtn:not([hidden])')
   cloud.misbehave('getDashboardPeriodBalances_desk', 'refuse')
@@ -35,6 +35,20 @@ test('the sums of a period open by keys; the picked widgets stay picked, and a f
   await page.keyboard.press('Escape')
   await page.waitForSelector('#homeFilterModal', { hidden: true })
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('dailySalesWidget')
+
+  // Add-ons open the filter by its name, and other pages without lists may have one of their own.
+  type Hook = { TallyFilterPageHandler: (kind: string) => unknown; kinds: string[] }
+  await page.evaluate(() => void (window as unknown as Hook).TallyFilterPageHandler('advanced'))
+  await page.waitForSelector('#homeFilterModal.show .widgets')
+  await page.keyboard.press('Escape')
+  await page.goto(`${origin}/billing`)
+  await page.evaluate(() => {
+    const own = window as unknown as Hook
+    own.kinds = []
+    own.TallyFilterPageHandler = kind => own.kinds.push(kind)
+  })
+  for (const key of ['Control+f', 'Alt+F12']) await press(page, key)
+  expect(await page.evaluate(() => (window as unknown as Hook).kinds)).toEqual(['basic', 'advanced'])
 })
 
 test('a school sees its fees under money in, also for a user without the stock’s tile', async () => {
