@@ -112,6 +112,9 @@ test('an add-on that fills in a product lets the pop-up work out prices and disc
   await run(`q_tax_id.value = [...q_tax_id.options].find(({ text }) => text === '18%').value; q_mrp.value = 118; q_disc_wh.value = 10; calcQuickMrpPreviews()`)
   await run(`q_previewDis.value = 106.2; calcQuickDiscFromPrice('q_disc_dis', 'q_previewDis')`)
   expect(await run('[q_previewWh.value, q_disc_dis.value]')).toEqual(['106.20', '10.000000'])
+  const untick = (byUser: boolean) => run(`q_is_loose.checked = false; toggleQuickLooseSale(${byUser}); q_loose_count.value`)
+  await run(`q_loose_count.value = 12; q_is_loose.checked = q_lock_sales_uom.checked = true; applyQuickUomLock()`)
+  expect([await run('q_sales_uom_id.disabled'), await untick(false), await untick(true)]).toEqual([true, '12', ''])
   const state = '[productQuickModalLabel.textContent, q_prod_name.disabled, q_mrp.value]'
   expect(await run(`enterQuickBatchModeKeepForm(9); ${state}`)).toEqual(['Add Another Batch', true, '118'])
   expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, '118'])

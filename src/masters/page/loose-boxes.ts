@@ -41,6 +41,11 @@ export function loosePart(
     for (const name of looseFields) form.showField(name, isOn('loose_stat'))
     lockUnit()
   }
+  /** Follows the tick for loose sales. `byUser`: the user has changed it, so that without the tick no unit and no count stays. */
+  function toggled(byUser = false) {
+    if (byUser && !isOn('loose_stat')) for (const name of ['sales_uom_id', 'loose_count'] as const) form.box(name).value = ''
+    show()
+  }
   /** Keeps the unit of loose sales equal to the product's own, while "Same as UOM" is on. */
   function lockUnit() {
     const locked = isOn('lock_sales_uom')
@@ -63,12 +68,11 @@ export function loosePart(
       form.box('sales_uom_id').closest('.line')!.id = `${prefix}looseSaleFields` // add-ons of other makers look for it
       for (const name of ['uom_id', 'lock_sales_uom'] as const) form.box(name).addEventListener('change', lockUnit)
       for (const type of ['input', 'change']) form.box('id').form!.addEventListener(type, sayPrices)
-      form.box('loose_stat').addEventListener('change', () => {
-        if (!isOn('loose_stat')) for (const name of ['sales_uom_id', 'loose_count'] as const) form.box(name).value = ''
-        show()
-      })
+      form.box('loose_stat').addEventListener('change', () => toggled(true))
     },
     show,
+    toggled,
+    lockUnit,
     /** Returns the names of the chosen units, such as "Box" and "Pcs". `piece` is empty when the product isn't sold loose. */
     unitNames,
     /**

@@ -21,6 +21,8 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     calcQuickMrpPreviews: () => popup().form.showPrices(),
     calcQuickDiscFromPrice: (_discountId: string, priceId: string) => popup().form.followPriceIn(priceId),
     updateQuickAutoProdName: () => popup().form.composeName(),
+    toggleQuickLooseSale: (byUser?: boolean) => popup().form.looseToggled(byUser),
+    applyQuickUomLock: () => popup().form.lockLooseUnit(),
     enterQuickBatchMode: (id: number) => popup().toBatch(id),
     enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
     resetQuickBatchMode: () => popup().endBatch(),

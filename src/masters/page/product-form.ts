@@ -316,6 +316,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     showPrices: () => batchBoxes.showPrices(),
     followPriceIn: batchBoxes.followPriceIn,
     composeName: nameBoxes.compose,
+    looseToggled: loose.toggled,
+    lockLooseUnit: loose.lockUnit,
 
     /** Shows a saved product. `batchToo`: its current batch can be changed here too; otherwise only in the batch history. */
     fill(product: Product, batchToo = false) {
