@@ -29,7 +29,7 @@ const checks: Check<ServiceBoxes>[] = [
   ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
   ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select Tax', 'tax_id'),
   async ({ prod_name, id }) =>
-    (await ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined })) &&
+    (await ui.busy('Saving…', () => ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined }))) &&
     error('Failed!', `${prod_name.trim()} already exists!`, 'prod_name'),
   // This one asks the user. "No" leads back to the form.
   async ({ kind }) =>

@@ -95,7 +95,7 @@ const form: Editor<Whole, ParticularRecord> = {
     const lack = !record.p_name ? '#p_name' : !record.status ? '[name=status]' : !record.acc_map_id ? '#acc_map_id' : undefined
     if (lack) return tellFault({ title: 'Missing!', text: 'All fields are required.', icon: 'error', at: lack })
     const { id, p_name, sub_items } = record
-    const clash = await ask('checkParticularExist', { id, p_name, sub_items })
+    const clash = await ui.busy('Please wait...', () => ask('checkParticularExist', { id, p_name, sub_items }))
     if (!clash) return true
     const at = [...subs().querySelectorAll('input')].find(({ value }) => value.trim() && clash.includes(`"${value.trim()}"`))
     return tellFault({ title: 'Failed!', text: clash, icon: 'error', at: at ?? '#p_name' })
