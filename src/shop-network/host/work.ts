@@ -179,7 +179,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     },
 
     pairCode: ({ refresh }) => ({ success: true, data: own().pairing.pairCode(refresh === true) }),
-    devices: () => ({ success: true, data: own().pairing.devices() }),
+    devices: () => ({ success: true, data: config.role().mode === 'server' ? own().pairing.devices() : [] }),
     removeDevice({ id }) {
       own().pairing.removeDevice(id)
       return { success: true }
