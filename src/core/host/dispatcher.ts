@@ -133,8 +133,8 @@ export function dispatcher(
     const outcome = await entry.promise
     if (!isShared && outcome.failed === undefined && !isEmpty(outcome.answer)) entry.isGood = true
     else if (kept.get(key) === entry) {
-      // A refused refresh leaves what was read before it.
-      if (known?.isGood) kept.set(key, known)
+      // A refused refresh leaves what was read before it. An empty answer is none: all may have been deleted.
+      if (known?.isGood && outcome.failed !== undefined) kept.set(key, known)
       else kept.delete(key)
     }
     return outcome

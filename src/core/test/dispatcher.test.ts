@@ -35,8 +35,10 @@ test('screens that open together share one read of what they all need', async ()
   expect(commonApi).toHaveBeenCalledTimes(3)
   expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([['states 4'], ['states 4']])
   expect([await answer('getStates', { refresh: false }), await answer('getStates', { of: 'India' })]).toEqual([['states 4'], ['states 4']])
-  commonApi.mockResolvedValueOnce({ status: 200, success: false })
+  commonApi.mockResolvedValueOnce({ status: 500 })
   expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([[], ['states 4']])
+  commonApi.mockResolvedValueOnce({ status: 200, success: true, data: [] })
+  expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([[], ['states 7']])
 })
 
 test('pages that open one after the other share what is on its way, for a moment and until something is saved', async () => {
