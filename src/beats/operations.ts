@@ -443,13 +443,15 @@ const isSet = (reply: ApiReply) => both(reply) && (reply.data === undefined || B
 /** Makes the operation for a write whose reply only says that it was done. */
 const set = <Args>(endpoint: string) => write<Accepted, Args>(endpoint, { done: isSet, answer: accepted, otherwise: refused })
 /** Makes the operation for a write that creates something. When no reply comes, it may have been created all the same. */
-const added = <Answer extends object, Args>(endpoint: string, more: { send?: (args: Args) => object } = {}) =>
+const added = <Answer extends object, Args>(endpoint: string, more: { send?: (args: Args) => object; done?: (reply: ApiReply) => boolean } = {}) =>
   write<({ success: true } & Answer) | { success: false; message: string }, Args, { data: Answer }>(endpoint, {
-    ...more,
     done: told,
+    ...more,
     answer: ({ data }) => ({ ...data, success: true }),
     otherwise: (message: string, reply: ApiReply) => ({ success: false, message: whyUnsaved(message, reply) }),
   })
+/** Makes the operation for a write whose new id nobody needs: some servers don't tell it, and what is saved must not be sent again. */
+const entered = <Args>(endpoint: string) => added<{ id?: number }, Args>(endpoint, { done: isSet })
 
 export const beats = {
   beatMeta: read<BeatMeta | null>('beatMeta_desk', { done: told, otherwise: null }),
@@ -461,7 +463,7 @@ export const beats = {
   }),
   beatList: read<{ beats: BeatRow[]; schedules: ScheduleRow[] }, { active_only?: 1 }>('beatList_desk', lists({ beats: [], schedules: [] })),
   beatGet: read<SavedBeat | null, { id: number }>('beatGet_desk', { done: told, otherwise: null }),
-  beatSave: added<{ id?: number }, BeatToSave>('beatSave_desk'),
+  beatSave: entered<BeatToSave>('beatSave_desk'),
   beatDelete: set<{ id: number }>('beatDelete_desk'),
   beatCalendar: read<PlannedRun[], RunPeriod>('beatCalendar_desk', { done: both, otherwise: [] }),
   beatDayStatus: read<DayRun[], { date: Day }>('beatDayStatus_desk', { done: both, otherwise: [] }),
@@ -507,7 +509,7 @@ export const beats = {
   beatOrderGet: read<FieldOrderView | null, { so_mas_id: number }>('beatOrderGet_desk', { done: told, otherwise: null }),
   beatOrderCancel: set<{ so_mas_id: number }>('beatOrderCancel_desk'),
 
-  beatCollectionSave: added<{ id?: number }, CollectionToSave>('beatCollectionSave_desk'),
+  beatCollectionSave: entered<CollectionToSave>('beatCollectionSave_desk'),
   beatCollectionDelete: set<{ id: number }>('beatCollectionDelete_desk'),
   beatCollectionList: read<CollectionRow[], RunPeriod & { post_stat: number | '' }>('beatCollectionList_desk', { done: both, otherwise: [] }),
   /** Takes a collection for posting, so that nobody else can post it. */
@@ -522,11 +524,11 @@ export const beats = {
   beatCollectionPosted: set<{ id: number; group_id?: number; org_bank_id?: number }>('beatCollectionPosted_desk'),
   beatCollectionRelease: set<{ id: number }>('beatCollectionRelease_desk'),
   beatCollectionReject: set<{ id: number; reason: string }>('beatCollectionReject_desk'),
-  beatReturnSave: added<{ id?: number }, ReturnToSave>('beatReturnSave_desk'),
+  beatReturnSave: entered<ReturnToSave>('beatReturnSave_desk'),
   beatReturnList: read<ReturnRequestRow[], RunPeriod & { ret_stat: number | '' }>('beatReturnList_desk', { done: both, otherwise: [] }),
   beatReturnSetStatus: set<{ id: number; ret_stat: number; proc_note: string }>('beatReturnSetStatus_desk'),
 
-  beatPhotoAdd: added<{ id?: number }, OfVisit & { image: string; caption: string }>('beatPhotoAdd_desk'),
+  beatPhotoAdd: entered<OfVisit & { image: string; caption: string }>('beatPhotoAdd_desk'),
   beatPhotoGet: read<{ image: string; caption: string } | null, { id: number }>('beatPhotoGet_desk', { done: told, otherwise: null }),
   beatPhotoDelete: set<{ id: number }>('beatPhotoDelete_desk'),
 

@@ -76,3 +76,7 @@ test.each([false, 0, '', null])('a beat isn’t saved or deleted when the server
   const reply = { status: 200, success: true, data }
   expect([beats.beatSave.done(reply), beats.beatDelete.done(reply), beats.beatDelete.done({ ...reply, data: true })]).toEqual([false, false, true])
 })
+
+test('money that a server has noted without telling its id isn’t asked for again', () => {
+  expect(beats.beatCollectionSave.done({ status: 200, success: true })).toBe(true)
+})
