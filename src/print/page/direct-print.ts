@@ -33,7 +33,7 @@ async function printInvoice(
   if (isDirect) invoiceData.directPrint = true
   const isSchoolChallan = invoiceData.docType === 'DC' && invoiceData.org_new_stat === 1
   const print = isSchoolChallan ? 'print-dc-template' : templateOf(templateId).print
-  const reply = await ask(print, isDirect ? invoiceData : { ...invoiceData, directPrint: false, ...(isSchoolChallan && { templateId }) })
+  const reply = await ask(print, isDirect ? invoiceData : { ...invoiceData, directPrint: undefined, ...(isSchoolChallan && { templateId }) })
   if (!reply.success && reply.error) {
     await userPaused() // he may be at the next bill
     if (failed && reply.error === unknownFault) await ui.alert('Error', failed, 'error')

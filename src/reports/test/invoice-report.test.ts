@@ -114,7 +114,7 @@ test('a bill can be printed again; it can be cancelled unless something speaks a
   await expect.poll(() => papers.length).toBe(1)
   await choose(page, 'Print')
   await choose(page, 'Download & Preview')
-  await expect.poll(() => papers).toEqual([expect.objectContaining({ directPrint: true }), expect.objectContaining({ directPrint: false })])
+  await expect.poll(() => papers).toEqual([expect.objectContaining({ directPrint: true }), expect.not.objectContaining({ directPrint: true })])
   expect(papers[0]).toMatchObject({ templateId: '1', items: expect.arrayContaining([expect.objectContaining({ wh_sel_price: expect.any(Number) })]) })
   host.ask = ask
 
