@@ -1,7 +1,7 @@
-// What the pop-up for products does, under the names by which add-ons of other makers call it.
+// What the forms for products do, under the names by which add-ons of other makers call it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
-import { formStops, goOn } from '../../toolkit/page/focus-flow.ts'
+import { formStops } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { productPopup } from './product-popup.ts'
 
@@ -28,6 +28,6 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     resetQuickBatchMode: () => popup().endBatch(),
     afterQuickCreateKeepForm: () => popup().endBatch(true),
     ...boxNames(() => popup().element),
-    moveQuickFormPrev: (stop: HTMLElement) => void goOn(stop, 'ArrowUp'),
+    moveQuickFormPrev: (stop: HTMLElement) => popup().form.goBack(stop),
     getQuickSaveOrg: () => ask('getOrganisation'),
   })

@@ -158,7 +158,12 @@ function keep(list: readonly Product[]) {
   return products
 }
 
-publish({ moveNext: goOn, ...boxNames(() => the('#productForm')) }) // the first runs after a remembered value was chosen
+publish({
+  moveNext: goOn, // also runs after a remembered value was chosen
+  movePrev: form.goBack,
+  focusFirstCreateField: form.focus,
+  ...boxNames(() => the('#productForm')),
+})
 publishLive({
   __pmAllProducts: { get: () => everything },
   /** By the id of each list's table body: its products, and those that the search leaves. */

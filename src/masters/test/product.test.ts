@@ -440,3 +440,16 @@ test('a service that another PC has just added opens in its own master', async (
   void open(`?edit=${service}`).catch(() => {}) // the page is left while it loads
   await page.waitForFunction(id => location.pathname === '/services' && location.search === `?edit=${id}`, {}, service)
 })
+
+test('add-ons move the cursor through the steps of the form, also from a list', async () => {
+  const { page, step } = await openMaster()
+  await step(2)
+  await page.keyboard.press('Shift') // after a click, the form's next step waits for the user
+  const now = () => page.evaluate(() => (document.activeElement as HTMLInputElement).dataset.for ?? document.activeElement!.id)
+  const after = async (call: string) => [await page.evaluate(call), await now()].at(-1)
+  expect(await now()).toBe('tax_id')
+  expect(await after('movePrev(document.activeElement)')).toBe('uom_id')
+  expect(await after('movePrev(document.activeElement)')).toBe('hsn_code')
+  expect(await after('focusQuickNavEl(getQuickFormNavigableElements().at(-1)); moveNext(document.activeElement)')).toBe('tax_id')
+  expect(await after('focusFirstCreateField()')).toBe('prod_name')
+})

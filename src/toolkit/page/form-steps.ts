@@ -143,6 +143,8 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   show(0)
   return {
     showFirst: () => show(0),
+    /** Moves the cursor to the field before this one. */
+    goBack: (from: HTMLElement) => put(backward(from)),
     /** Opens the step that holds a field. */
     revealField: (field: Element) => show(panels.findIndex(panel => panel.contains(field))),
   }
