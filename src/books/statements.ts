@@ -131,10 +131,10 @@ const ofAssets = ['bank', 'block', 'deposit', 'prepaid', 'stock']
 export async function ledgerHead(db: Database, { kind, id }: { kind: keyof typeof alone | 'head' | OtherLedger; id: number }) {
   if (kind === 'head') {
     const [master] = await db.query<{ per_name: string; ord_id: number; status: number }>(
-      'SELECT p_name AS per_name, ord_id, status FROM per_mas WHERE id = ?',
+      "SELECT COALESCE(p_name, '') AS per_name, ord_id, COALESCE(status, 1) AS status FROM per_mas WHERE id = ?",
       id,
     )
-    return master ?? { per_name: '', ord_id: null, status: 0 }
+    return master ?? { per_name: '', ord_id: null, status: 1 }
   }
   const ofOne = kind === 'stock' || kind === 'surplus' ? 0 : id
   const [found] = await db.query<{ name: string }>(`SELECT name FROM (${{ ...named, ...alone }[kind]}) named WHERE id = ?`, ofOne)

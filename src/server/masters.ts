@@ -2,6 +2,7 @@
 import type { Database } from '../books/database.ts'
 import { type Opening, partyOpenings, saveOpening } from '../books/openings.ts'
 import { activeYear } from '../books/years.ts'
+import type { Party } from '../masters/operations.ts'
 import { student, walkIn } from '../masters/rules/party.ts'
 import { alreadyThere, studentLike } from '../masters/rules/student.ts'
 import { managers } from '../organisation/rules/lists.ts'
@@ -29,16 +30,18 @@ async function needNoOther(db: Database, party: number, { side, debit, credit }:
 }
 
 /**
- * Saves a party and returns its id. Without an `id` the party is new. Throws a `Refusal` when another party has the name or GSTIN, or another
- * student the same name, roll number and class. Only managers may send an opening balance.
+ * Saves a party and returns its id. Without an `id` the party is new. Throws a `Refusal` when another party has the name or GSTIN, or another student the
+ * same name, roll number and class. Only managers may send an opening balance.
  */
 export async function saveParty(db: Database, { user_type }: User, { id, opening, class_name, ...party }: Request) {
   if ((Number(opening?.debit) || Number(opening?.credit)) && !managers.includes(user_type)) throw new Refusal('Only a manager can enter opening balances')
   if (!String(party.cus_name ?? '').trim()) throw new Refusal('Enter the name of the party')
   if (await taken(db, { id, ...party })) throw new Refusal('Customer name or GST already exists')
-  const [class_id, wanted] = [Number(party.class_id) || 0, { ...party, id: Number(id) || 0 } as never]
-  const same = Number(party.cus_cat) === student && class_id && studentLike(await db.find('cus_mas', { cus_cat: student, class_id, del_flag: 0 }), wanted)
-  if (same) throw new Refusal(alreadyThere(same as never))
+  if (Number(party.cus_cat) === student && Number(party.class_id)) {
+    const classmates = await db.find('cus_mas', { cus_cat: student, class_id: Number(party.class_id), del_flag: 0 })
+    const same = studentLike(classmates, { ...(party as Party), id: Number(id) || 0 })
+    if (same) throw new Refusal(alreadyThere(same))
+  }
   if (id && !(await db.update('cus_mas', { id, del_flag: 0 }, party))) throw new Refusal('This party no longer exists')
   const saved = id ? Number(id) : await db.insert('cus_mas', { ...party, create_date: storedTime(new Date()) })
   if (id && opening) await needNoOther(db, saved, opening)

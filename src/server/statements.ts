@@ -22,7 +22,7 @@ import {
 } from '../books/statements.ts'
 import type { Year } from '../books/years.ts'
 import { student } from '../masters/rules/party.ts'
-import { roundMoney } from '../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { bookedKinds } from '../toolkit/rules/records.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from './answers.ts'
 
@@ -77,22 +77,19 @@ async function withReturns(db: Database, { from, to }: Span, row: ReturnType<typ
   return back ? { ...row, p_name: `${row.p_name} - ${(row.per_amt + back).toFixed(2)}\n   ${says} - ${back.toFixed(2)}` } : row
 }
 
+/** Returns the two sides of a ledger with their totals. */
+export function withTotals<Debit extends { amount: number }, Credit extends { amount: number }>(debitRows: Debit[], creditRows: Credit[]) {
+  const [debitTotal, creditTotal] = [sumOf(debitRows.map(({ amount }) => amount)), sumOf(creditRows.map(({ amount }) => amount))]
+  return { debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+}
+
 /** Makes the answer with the entries of a ledger. `key` says which ledger a request means. */
 const entriesOfLedger =
   (key: (args: Request) => LedgerKey): Answer =>
   async ({ args }, { db }) => {
     const wanted = key(args)
-    const { debit: debitRows, credit: creditRows } = await ledgerAccount(
-      db,
-      wanted,
-      { from: args.from || '2000-04-01', to: args.to || '2099-03-31' },
-      args.pl || undefined,
-    )
-    const sum = (rows: { amount: number }[]) => Number(rows.reduce((total, { amount }) => total + amount, 0).toFixed(2))
-    const [debitTotal, creditTotal] = [sum(debitRows), sum(creditRows)]
-    const maxTotal = Math.max(debitTotal, creditTotal)
-    const [head, nominal] = [await ledgerHead(db, wanted), await isNominal(db, wanted)]
-    return done({ per_id: wanted.id, ...head, debitRows, creditRows, debitTotal, creditTotal, maxTotal, nominal })
+    const { debit, credit } = await ledgerAccount(db, wanted, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' }, args.pl || undefined)
+    return done({ per_id: wanted.id, ...(await ledgerHead(db, wanted)), ...withTotals(debit, credit), nominal: await isNominal(db, wanted) })
   }
 const sidesOf = (categ: unknown): PartySide[] => [['sale'], ['purchase'], ['sale', 'purchase']][Number(categ) || 0] as PartySide[]
 const byId =

@@ -6,7 +6,7 @@ import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { allLedgers, isCompany, type Span, soldLedgers } from '../../books/statements.ts'
+import { allLedgers, isCompany, ledgerHead, type Span, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods, placeOf, stockOf } from '../../books/stock.ts'
 import { activeYear, needOpenYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -17,7 +17,7 @@ import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
-import { onOwnSide } from '../../server/statements.ts'
+import { onOwnSide, withTotals } from '../../server/statements.ts'
 import { addDays, type Day, today } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
 import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -569,7 +569,6 @@ interface Lines {
 /** Returns lines with their days as these companies know them. A balance brought down comes from no table, so it has no `source`. */
 const dated = (rows: Lines['debitRows'], from: string) =>
   rows.map(row => ({ ...row, date: formatDateSafe(row.sort_date || from), ...(row.isBalance && { source: undefined }) }))
-const total = (rows: Lines['debitRows']) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
 
 const entries = changed<Lines & Request>((data, { args }) => ({
   ...data,
@@ -592,9 +591,7 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
       const [others, results] = [own.filter(row => !isResult(row)), own.filter(isResult)]
       return dated([...others, ...results.map(({ sort_date, source, ...row }) => (sort_date ? { ...row, sort_date } : row))] as Lines['debitRows'], bareDay)
     }
-    const [debitRows, creditRows] = [await lines(data.debitRows), await lines(data.creditRows)]
-    const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
-    return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+    return { ...data, ...named, ...withTotals(await lines(data.debitRows), await lines(data.creditRows)) }
   })
 const reserves = 'Reserves & Surplus'
 
@@ -609,8 +606,7 @@ const withResult =
     return changed<Lines & Request>(data => {
       const debitRows = [...data.debitRows, ...line('To Capital', 'Loss Transfer', pl.loss)]
       const creditRows = [...data.creditRows, ...line('By Capital', 'Profit Transfer', pl.profit)]
-      const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
-      return { ...data, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+      return { ...data, ...withTotals(debitRows, creditRows) }
     })(usual)({ ...request, args: { ...request.args, pl: { profit: 0, loss: 0 } } }, at)
   }
 
@@ -623,12 +619,9 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
   const head = returns?.account ?? Number(args.per_id)
   const isAsked = ({ source }: { source: string }) => !returns || source === returns.source
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
-  const [master] = await db.query<{ p_name: string; ord_id: number; status: number }>('SELECT p_name, ord_id, status FROM per_mas WHERE id = ?', head)
   const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit.filter(isAsked)], args.from || '')
   const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit.filter(isAsked)], args.from || '')
-  const [debitTotal, creditTotal] = [total(debitRows), total(creditRows)]
-  const named = { per_name: master?.p_name ?? '', ord_id: master?.ord_id ?? null, status: master?.status ?? 1 }
-  return { ...data, ...named, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+  return { ...data, ...(await ledgerHead(db, { kind: 'head', id: head })), ...withTotals(debitRows, creditRows) }
 }
 
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
@@ -661,8 +654,8 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
     endOf(to),
     from,
   )
-  const listed = new Set(rows.filter(row => placeIn(row)[0] === -1).map(({ id }) => id))
-  const lacking = new Set(moved.flatMap(({ per_id }) => (listed.has(per_id) ? [] : per_id)))
+  const known = new Set(rows.filter(row => placeIn(row)[0] === -1).map(({ id }) => id))
+  const lacking = new Set(moved.flatMap(({ per_id }) => (known.has(per_id) ? [] : per_id)))
   if (lacking.size === 0) return []
   const [years] = await db.query<Required<Span>>(
     'SELECT MIN(from_dt) AS "from", MAX(to_dt) AS "to" FROM fy_mas WHERE del_flag = 0 AND from_dt <= ? AND to_dt >= ?',

@@ -259,7 +259,7 @@ const oneReturn =
     const lines = asked.items.map(line => ({ ...line, invoice_id: Number(line.invoice_id) || Number(asked.inv_id) || 0 }))
     const sent = { ...asked, items: lines.filter(({ qty }) => qty > 0) }
     const save = (record: SentReturn) => usual(part ? { ...request, [part]: record } : record, at)
-    const bills = new Set(lines.map(({ invoice_id }) => invoice_id))
+    const bills = new Set(lines.flatMap(({ invoice_id }) => invoice_id || [])) // a line for goods that stay may name none
     for (const bill of bills) {
       await takeOverBill(at.db, returnKinds[kind].trade, bill)
       await (kind === 'purchaseReturn' ? partReturned : partTakenBack)(at.db, bill)

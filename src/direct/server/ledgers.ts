@@ -124,6 +124,7 @@ export async function headLines(db: Database, head: number, span: { from: string
     const details = toldBy.filter(Boolean).join(' - ')
     // Other programs on the same books know returns by `entry_stat`, and advances in their own accounts by this `source`.
     const isAdvance = says === 'parts' && (entry.kind === 'advanceReceived' || entry.kind === 'advancePaid')
+    // A line of 0 is on the side where such entries usually are.
     const isDebit = own ? own > 0 : entry.kind === 'sale' || entry.kind === 'advanceReceived' || entry.entry > 0
     const add = (debit: number, text: string, side: 'debit' | 'credit' = debit > 0 ? 'debit' : 'credit') => {
       const ref = returns.get(`${entry.kind} ${entry.doc}`)

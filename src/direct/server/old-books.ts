@@ -322,15 +322,15 @@ async function findOwners(db: Database) {
 
 /**
  * Gives blocks of assets an opening balance: what is beyond their purchases and sales was entered by hand when the company began. `which`: SQL for the blocks `k`
- * that get one. `isIt`: tells whether an amount is such a balance.
+ * that get one. `isOpening`: tells whether an amount is an opening balance.
  */
-async function openBlocks(db: Database, which: string, isIt: (amt: number) => boolean) {
+async function openBlocks(db: Database, which: string, isOpening: (amt: number) => boolean) {
   const [year] = await db.query<{ from_dt: string }>('SELECT MIN(from_dt) AS from_dt FROM fy_mas WHERE del_flag = 0')
   const blocks = await db.query<{ id: number; amt: number }>(
     `SELECT k.id, ROUND(k.blk_amt - COALESCE(SUM(p.amount), 0), 2) AS amt FROM block_mas k LEFT JOIN ${besideHeads} p ON p.ledger = 'block' AND p.ledger_id = k.id
      WHERE k.del_flag = 0 AND ${which} GROUP BY k.id, k.blk_amt`,
   )
-  for (const { id, amt } of blocks.filter(({ amt }) => isIt(amt)))
+  for (const { id, amt } of blocks.filter(({ amt }) => isOpening(amt)))
     await db.query("INSERT INTO opening_mas (ledger, ledger_id, amt, op_date) VALUES ('block', ?, ?, ?)", id, amt, year!.from_dt)
 }
 

@@ -4,6 +4,7 @@ import { documents, trades } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
 import { linesOnAccount } from '../../books/pending.ts'
 import { returnKinds } from '../../books/returns.ts'
+import { withTotals } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
@@ -219,8 +220,6 @@ async function journalLines(db: Database, trade: PartySide, party: number, from:
   return lines
 }
 
-const sumOf = (rows: readonly { amount: number }[]) => roundMoney(rows.reduce((sum, { amount }) => sum + amount, 0))
-
 /**
  * Returns a party's ledger in a period, with its totals. `categ`: 0 as a customer, 1 as a supplier, 2 as both. `withBefore`: true adds a line with the balance
  * from before. With false, that balance is only in `opening`.
@@ -251,6 +250,5 @@ export function ledgerWithTotals(per_name: string, per_id: number, { debit, cred
   const brought = { date: '', sort_date: '', details: '', ref: '', amount: Math.abs(before), source: 'opening', isBalance: true as const }
   const debitRows = before > 0 ? [{ ...brought, particulars: 'To Balance B/D' }, ...debit] : debit
   const creditRows = before < 0 ? [{ ...brought, particulars: 'By Balance B/D' }, ...credit] : credit
-  const [debitTotal, creditTotal] = [sumOf(debitRows), sumOf(creditRows)]
-  return { per_id, per_name, ord_id: null, status: 0, debitRows, creditRows, debitTotal, creditTotal, maxTotal: Math.max(debitTotal, creditTotal) }
+  return { per_id, per_name, ord_id: null, status: 0, ...withTotals(debitRows, creditRows) }
 }

@@ -567,7 +567,10 @@ test('what another program takes back later is no longer owed, and the goods hav
   await db.query('UPDATE stock_mas SET qty = qty - 1 WHERE pur_id = 1')
   await db.update('purchase_return_sub', { sales_rt_id: 1 }, { qty: 3 })
   expect(await stock()).toBe(37)
-  const items = [{ invoice_id: 1, prod_id: 1, qty: 4, price: 95, tot_price: 380, tot_cgst: 10, tot_sgst: 10 }]
+  const items = [
+    { invoice_id: 1, prod_id: 1, qty: 4, price: 95, tot_price: 380, tot_cgst: 10, tot_sgst: 10 },
+    { prod_id: 2, qty: 0 },
+  ]
   expect(await db.query("SELECT msg FROM audit WHERE module <> 'Login'")).toEqual([]) // who only reads has changed nothing
   expect(await cloud.userApi('savePurchaseReturnMasSub', { salesrt_date: day, grand_tot_amt: 400, items })).toMatchObject({ success: true })
   expect(await stock()).toBe(36)
@@ -979,8 +982,8 @@ test('an investment that another program has dated outside of all years can be c
   expect([await ask('deleteInvestment', 3), await balances()]).toEqual([expect.objectContaining({ success: true }), {}])
 })
 
-test('what another program sends of a purchase’s own payment leaves later payments out, and the goods that it booked go with the purchase; a bill counts for the day that it was moved to; an organisation needs all its fields', async () => {
-  const { db, ask, cloud, party } = await aCompany({ on: '' })
+test('what another program sends of a purchase’s own payment leaves later payments out, and the goods that it booked go with the purchase', async () => {
+  const { db, ask, party } = await aCompany({ on: '' })
   const totals = { discount: 0, subtotal: 1000, cgst: 0, sgst: 0, grandTotal: 1000 }
   const bill = { customerId: party, invDate: day, totals, items: [{ prod_id: 1, qty: 10, price: 100, totalPrice: 1000 }] }
   const { invoiceId: inv_id } = await ask('generatepurchase-invoice', { ...bill, invNum: '41' })
@@ -996,11 +999,19 @@ test('what another program sends of a purchase’s own payment leaves later paym
   await db.insert('stock_mas', { pur_id: inv_id, prod_id: 1, qty: 10, stock_amt: 100, stock_date: day })
   await ask('markPurchaseDeleted', { invoiceId: inv_id })
   expect(await db.find('stock_mas', { pur_id: inv_id, del_flag: 0 })).toEqual([])
+})
 
+test('a bill counts for the day that it was moved to when the next one gets its reference', async () => {
+  const { db, ask, party } = await aCompany({ on: '' })
   await db.insert('bill_mas', { cus_id: party, inv_date: day, resp_num: 'RESP-20260401-001' })
-  const reference = `RESP-${day.replaceAll('-', '')}-002`
-  expect(await ask('generate-invoice', { ...bill, invNum: 'A 1', salesType: 0 })).toMatchObject({ respNum: reference })
+  const totals = { discount: 0, subtotal: 1000, cgst: 0, sgst: 0, grandTotal: 1000 }
+  const items = [{ prod_id: 1, qty: 10, price: 100, totalPrice: 1000 }]
+  const { respNum } = await ask('generate-invoice', { customerId: party, invDate: day, totals, items, invNum: 'A 1', salesType: 0 })
+  expect(respNum).toBe(`RESP-${day.replaceAll('-', '')}-002`)
+})
 
+test('an organisation that lacks a field isn’t saved, and the refusal names the field', async () => {
+  const { cloud } = await aCompany({ on: '' })
   const { addOrganisation } = organisationWork({ cloud } as Host)
   const add = (banks: [] | null) => addOrganisation({ org_name: 'Ravi', banks } as never, {} as never)
   await expect(add([])).rejects.toThrow('org_addr is missing')

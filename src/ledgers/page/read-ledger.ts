@@ -82,7 +82,7 @@ async function withListedId({ isListed, ...ledger }: LedgerRef, { from, to }: Pe
 export async function readLedger(ledger: LedgerRef, period: Period, advances?: readonly UnusedAdvance[]): Promise<LedgerTransactions> {
   if (ledger.isListed) return readLedger(await withListedId(ledger, period), period, advances)
   if (ledger.isSought) {
-    await investTypes()
+    await investTypes() // throws when they still can't be read
     return readLedger(await withLedgerId({ ...ledger, isSought: undefined }), period, advances)
   }
   const [operation, asked] = asksFor(ledger, period)
@@ -126,7 +126,10 @@ async function investTypes() {
   return found
 }
 
-/** Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. */
+/**
+ * Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. While
+ * the types can't be read, it is marked with `isSought`.
+ */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()
   if (ledger.id || ledger.kind || ledger.held || ledger.categ === 'ownerfund' || !name) return ledger

@@ -19,9 +19,9 @@ export const sameStudent = (one: Told, other: Told) =>
   Number(one.class_id) === Number(other.class_id)
 
 /** Returns another saved student with the name, roll number and class of `wanted`; undefined when there is none. */
-export const studentLike = <Row extends Party>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
+export const studentLike = <Row extends Told & Pick<Party, 'id' | 'cus_cat'>>(among: readonly Row[], wanted: Told & Partial<Pick<Party, 'id'>>) =>
   among.find(row => row.cus_cat === student && row.id !== wanted.id && sameStudent(wanted, row))
 
 /** Returns the message that a student with this name, roll number and class exists already. */
-export const alreadyThere = ({ cus_name, roll_no, class_name }: Party) =>
+export const alreadyThere = ({ cus_name, roll_no, class_name }: Pick<Party, 'cus_name' | 'roll_no' | 'class_name'>) =>
   `A student with the same Name, Roll No. and Class already exists (${cus_name} – Roll No. ${roll_no}${class_name ? `, ${class_name}` : ''}).`
