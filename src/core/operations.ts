@@ -67,7 +67,8 @@ const whole = { as: 'nobody', answer: (reply: ApiReply) => reply, otherwise: (me
 export const core = {
   validateSecureCode: local<ApiReply, string>('write', failedReply),
   loginUser: local<SignedIn, { username: string; password: string }>('write', failedReply),
-  verifyOtp: local<ApiReply, { otp: string; user_id: number }>('write', message => ({ success: false, message })),
+  /** `user_id`: without it, the user whose password was accepted last. */
+  verifyOtp: { ...local<ApiReply, { otp: string; user_id?: number }>('write', message => ({ success: false, message })), order: ['otp', 'user_id'] },
   selfRegisterSendOtp: write<RegistrationSent, Registration, Sent>('selfRegSendOtp_desk', whole),
   selfRegisterResendOtp: write<ApiReply, string>('selfRegResendOtp_desk', { ...whole, send: reg_token => ({ reg_token }) }),
   /** Creates the company and its first user. */

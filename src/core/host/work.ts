@@ -15,6 +15,9 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
   watchLogin(host)
   let startMessage = session.keptAs && `Nivra's login data on this PC was damaged, so please log in again. The damaged file is kept as ${session.keptAs}.`
 
+  /** The user whose password was accepted last. */
+  let signingIn: number | undefined
+
   /** Sends a step of the login, and returns the reply. */
   const step = async (endpoint: string, typed: object) => repliedTo({ effect: 'write' }, await cloud.commonApi(endpoint, typed))
 
@@ -28,10 +31,12 @@ export const coreWork = (host: Host, consoles: Consoles): WorkOf<typeof core> & 
     },
 
     async loginUser({ username, password }) {
-      return (await step('login_desk', { email_id: username, password, secure_code: session.getSecureCode() })) as SignedIn
+      const reply = (await step('login_desk', { email_id: username, password, secure_code: session.getSecureCode() })) as SignedIn
+      if (reply.status === 200) signingIn = reply.data?.user_id
+      return reply
     },
 
-    async verifyOtp({ otp, user_id }) {
+    async verifyOtp({ otp, user_id = signingIn }) {
       const reply = await step('verifyOtp_desk', { user_id, otp, secure_code: session.getSecureCode() })
       const user = reply.data as { id: number; user_type: number; desk_auth_key: string; db_name?: string } | undefined
       if (reply.status !== 200 || !user?.desk_auth_key) return { status: reply.status, success: false, message: reply.message }

@@ -4263,7 +4263,7 @@ export const records: Record<string, string> = {
   'updatesalesBlockMasAmount_desk.asked': 'per_id number, diff number, date_d text',
   'useCloudNow()': 'off? yes',
   'verifyEditDeletePassword()': 'password text',
-  'verifyOtp()': 'otp text, user_id number',
+  'verifyOtp()': 'otp text, user_id? number',
   'voiceOfflineTranscribe()': 'samples any',
   'voiceRtAudio()': 'bytes any',
   'writeTableQrPoster()': 'dir text, fileName text, dataUrl text',

@@ -64,15 +64,15 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
 
 /**
  * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, { id: 5 } in place of 5, and a
- * list where the row says its `order`. Operations that save nothing also take 5 in place of a record, for its first field. A lone
- * value may have any name, but a number for an operation that saves must be called `id`.
+ * list where the row says its `order`. Operations that save nothing or have an `order` also take 5 in place of a record, for its first
+ * field. A lone value may have any name, but a number for an operation that saves must be called `id`.
  */
 export function shaped(form: Form | undefined, given: unknown, { effect, order }: Pick<Operation, 'effect' | 'order'>): unknown {
   const saves = effect === 'write' || effect === 'aside'
   const isRecord = form?.kind === 'record' && !form.mayBeNull
   if (given === undefined || given === null) return isRecord ? {} : given
   if (Array.isArray(given)) return order ? Object.fromEntries(order.map((name, at) => [name, given[at]])) : given
-  if (typeof given !== 'object') return isRecord && !saves ? { [form.fields![0]!.name]: given } : given
+  if (typeof given !== 'object') return isRecord && (!saves || order) ? { [order?.[0] ?? form.fields![0]!.name]: given } : given
   const [name, ...others] = Object.keys(given)
   if ((form?.kind !== 'number' && form?.kind !== 'text') || name === undefined || others.length > 0) return given
   return saves && form.kind === 'number' && name !== 'id' ? given : given[name as never] // the id of a customer must not delete a product

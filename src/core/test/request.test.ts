@@ -55,6 +55,7 @@ test.each([
   ['getDebtorsList', null, { effect: 'read' }, {}],
   ['getStates', undefined, { effect: 'cached' }, undefined],
   ['cancel-ewaybill', 7, { effect: 'aside' }, 7],
+  ['verifyOtp', '123456', { effect: 'write', order: ['otp', 'user_id'] }, { otp: '123456' }],
   ['deleteProduct', { id: 5 }, { effect: 'write' }, 5],
   ['deleteProduct', { cus_id: 5 }, { effect: 'write' }, { cus_id: 5 }],
 ] as const)('%s takes %j from an add-on', (name, given, row, taken) => expect(shaped(callForm(name), given, row as never)).toEqual(taken))
