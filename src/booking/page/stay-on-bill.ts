@@ -27,11 +27,11 @@ function sayTax({ now: { party } }: SaleBill) {
 const hasWrongTax = ({ party, lines }: SaleBill['now']) => party?.tax_type === 1 && lines.some(({ hsn_code }) => isServedHere(hsn_code ?? ''))
 
 /** Shows above the lines which stay this bill is for. That isn't printed. */
-function say(stay: BilledStay, bill: SaleBill, missing: readonly string[] = []) {
+function say(stay: BilledStay, bill: SaleBill, missing: readonly { name: string }[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
   const { roomType, bookNo, dates } = stayText(stay)
   const text = html`<i class="bi bi-door-open"></i> Room <b>${stay.room_no}</b>${roomType}${bookNo}<span class="muted">${dates}</span>${
-    missing.length > 0 && html`<span class="warn"> · Not added: ${missing.join(', ')}</span>`
+    missing.length > 0 && html`<span class="warn"> · Not added: ${missing.map(({ name }) => name).join(', ')}</span>`
   }<span class="warn stay-tax"> · This guest has IGST. ${toMend}</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // the counter by touch hides the bill's head
@@ -47,14 +47,7 @@ async function billStay(bill: SaleBill, handedOver: StayToBill) {
   const charges = chargesBeside(stay, beside?.items ?? [])
   const wanted = charges.map(({ prod_id }) => prod_id)
   say(stay, bill)
-  const tellLeft = () => {
-    const left = chargesBeside(stay, billedWith(bill, handedOver))
-    say(
-      stay,
-      bill,
-      left.map(({ name }) => name),
-    )
-  }
+  const tellLeft = () => say(stay, bill, chargesBeside(stay, billedWith(bill, handedOver)))
   let isFilling = true
   bill.whenChanged(({ lines, origins }, before) => {
     if (isFilling && origins.stay && lines !== before.lines) tellLeft() // the user reads it while he is asked about missing goods
