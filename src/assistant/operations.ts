@@ -1,4 +1,5 @@
 // Asks the host to answer questions, to read photographs of bills and menus, and to find photos of dishes.
+import type { DailyMoney } from '../frame/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, listIn, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
@@ -49,11 +50,6 @@ interface Moved {
 }
 export type PeriodSummary = { from: Day; to: Day } & Record<'sales' | 'purchases' | 'expenses' | 'other_income' | 'fees', Total> &
   Record<'cash' | 'bank', Moved>
-
-export interface DailyMoney {
-  dailyCash: number
-  dailyBank: number
-}
 
 export interface MadeProducts {
   created: unknown[]

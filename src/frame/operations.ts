@@ -168,6 +168,12 @@ export const updates = {
   update: local<null, 'now' | 'later' | 'open' | 'focus' | 'seen'>('read', null),
 }
 
+/** What came in today, less what went out. */
+export interface DailyMoney {
+  dailyCash: number
+  dailyBank: number
+}
+
 export const frame = {
   /** Returns every notice that the host has for pages so far, for `toolkit/page/notices.ts`. */
   getTold: local<Partial<Notices>>('read', {}),
@@ -180,7 +186,7 @@ export const frame = {
   getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', {
     otherwise: (_failed: string, { instead }: ApiReply & { instead?: DashboardStats }) => instead ?? {},
   }),
-  getDailyCashBank: read<{ dailyCash: number; dailyBank: number }>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
+  getDailyCashBank: read<DailyMoney>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),
   /** Returns the user type's rights to tiles, and null when they can't be read: an empty list allows all tiles. */
   getDashboardWidgets: read<WidgetAccessRow[] | null, void, { data: WidgetAccessRow[] }>('getDashboardWidgets', {
     done: both,
