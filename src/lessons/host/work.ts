@@ -67,8 +67,9 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
      * that page isn't the player.
      */
     async framed(url: URL, isRedirect: boolean, holds: (page: Page) => Promise<boolean>) {
-      if (!state() || !(await holds(player!))) return
-      const lesson = playing!.list[playing!.index]!
+      const now = state()
+      if (!now || !(await holds(player!))) return
+      const lesson = now.list[now.index]!
       const way = wayToOpen(lesson, url, isRedirect || url.href === new URL(playAddress(lesson)!).href)
       if (way !== 'outside') return way
       if (isWeb(url.href)) void desktop.browse(url.href)
