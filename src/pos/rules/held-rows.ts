@@ -1,5 +1,5 @@
 // The list of held orders for the cashier: first those that only this PC has, then those of all counters.
-import { dateTimeText, timeText } from '../../toolkit/rules/calendar.ts'
+import { dateTimeText, instantOf, timeText } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import type { HeldOrders } from '../operations.ts'
 import type { HeldOrder } from './held-order.ts'
@@ -82,7 +82,7 @@ const clockTime = (time: Date) => timeText(time).toLowerCase()
 const dayAndTime = (time: Date) => `${dateTimeText(time).slice(0, 6)}, ${clockTime(time)}`
 /** The time as a text; false when it can't be read. */
 function timeOf(at: string, written: (time: Date) => string) {
-  const time = new Date(at.includes('T') ? at : `${at.replace(' ', 'T')}Z`)
+  const time = instantOf(at)
   return !Number.isNaN(time.getTime()) && written(time)
 }
 
