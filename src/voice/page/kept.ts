@@ -32,5 +32,5 @@ export function keptRecord<Value extends object>(key: string) {
   }
 }
 
-/** When voice billing was on as the page was left, in milliseconds: it then goes on on the next page. */
+/** The time, in milliseconds, at which a page was left while voice billing was on. The next page goes on with it. */
 export const resumes = kept('voiceBillingResume', sessionStorage)

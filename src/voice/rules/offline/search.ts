@@ -15,7 +15,7 @@ interface Read {
 }
 const known = new WeakMap<Named, Read>()
 const isNumeric = (token: string) => /^\d/.test(token)
-/** True for a word that can mean a whole name. Its key may be shorter: that of "ghee" is "ki", which "ki" itself doesn't mean. */
+/** True for a word that alone can mean a whole name. Its own length counts, not that of its key: "ghee" can and "ki" can't, and both have the key "ki". */
 const isPartWord = (token: string) => token.length > 2 && !isNumeric(token)
 
 function read(entry: Named) {
