@@ -120,7 +120,7 @@ interface Job {
   forcePdf: boolean
   what: 'label' | 'labels'
 }
-const jobKey = ({ wanted, forcePdf }: Job) => JSON.stringify([forcePdf, wanted.length, ...new Set(wanted)])
+const jobKey = ({ wanted, forcePdf }: Job) => JSON.stringify([forcePdf, wanted])
 
 /** Prints labels, or opens them as a PDF. While a printer still works on them, the same labels aren't begun again, but others are, and so is their PDF. */
 const print = onceForEach(jobKey, async ({ wanted, forcePdf, what }: Job): Promise<LabelPrintResult> => {
