@@ -5,6 +5,7 @@ import { popupForm } from '../../toolkit/page/record-popup.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { cycles, type Goal } from '../rules/growth.ts'
+import { figure } from '../rules/number-boxes.ts'
 import { entityList, entityRows } from './entity-list.ts'
 import { boot, can } from './harlo.ts'
 import { type At, hrScreen } from './screen.ts'
@@ -35,7 +36,7 @@ const update = ({ id, goal_title, achieved, self_rating }: Goal) =>
     about: html`<p><b>${goal_title}</b></p>`,
     fields: [
       { name: 'achieved', label: 'Achieved so far', wide: 12, longest: 60 },
-      { name: 'self_rating', label: 'Self rating (0–5)', kind: 'amount', min: 0, step: '0.5', start: 0, blank: true, wide: 12 },
+      { name: 'self_rating', label: 'Self rating (0–5)', ...figure, step: '0.5', wide: 12 },
     ],
     values: { achieved, self_rating },
     save: own => ask('harloGoalSelfUpdate', { id, ...own }),

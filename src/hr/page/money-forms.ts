@@ -7,6 +7,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { AdvanceAsked, ClaimAsked } from '../operations.ts'
 import { billKinds } from '../rules/files.ts'
+import { money } from '../rules/number-boxes.ts'
 import { type Claim, claimCategories } from '../rules/requests.ts'
 import { type Picked, pickFile } from './files.ts'
 import { can, employeeOptions } from './harlo.ts'
@@ -24,7 +25,7 @@ const whose = () =>
     wide: 12,
     options: [{ value: '', text: '— Me —' }, ...employeeOptions()],
   }) as const
-const money = { name: 'amount', label: 'Amount (₹)', kind: 'amount', step: '0.01', min: 0, required: true, start: 0, blank: true, wide: 6 } as const
+const amount = { name: 'amount', label: 'Amount (₹)', ...money, required: true, wide: 6 } as const
 
 /** Opens the form for a new expense claim, or for `claim`, to correct it before somebody decides. Resolves to true when the claim was sent. */
 export async function claimForm(claim?: Claim) {
@@ -36,7 +37,7 @@ export async function claimForm(claim?: Claim) {
       ...(!claim && can('hr') ? [whose()] : []),
       { name: 'claim_date', label: 'Expense date', kind: 'date', required: true, wide: 6 },
       { name: 'category', label: 'Category', kind: 'choice', options: claimCategories.map(text => ({ value: text, text })), wide: 6 },
-      money,
+      amount,
       { name: 'descr', label: 'Description', wide: 12, longest: 200 },
     ],
     values: claim ? { claim_date: claim.claim_date, category: claim.category, amount: claim.amount, descr: claim.descr } : { claim_date: today(new Date()) },
@@ -72,7 +73,7 @@ export async function advanceForm() {
     icon: 'bi-cash-stack',
     fields: [
       ...(can('hr') ? [whose()] : []),
-      money,
+      amount,
       { name: 'recover_months', label: 'Recover over (months)', kind: 'amount', start: 1, wide: 6 },
       { name: 'reason', label: 'Reason', kind: 'lines', required: true, wide: 12 },
     ],

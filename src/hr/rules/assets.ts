@@ -3,6 +3,7 @@ import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Entity } from './entities.ts'
+import { figure } from './number-boxes.ts'
 import { pill } from './tones.ts'
 import { dayText } from './words.ts'
 
@@ -77,7 +78,7 @@ export const asset: Entity<Asset> = {
     { name: 'asset_code', label: 'Asset code / tag', wide: 4, longest: 40 },
     { name: 'serial_no', label: 'Serial no. / IMEI', wide: 4, longest: 60 },
     { name: 'purchase_date', label: 'Purchase date', kind: 'date', wide: 4 },
-    { name: 'asset_value', label: 'Value (₹)', kind: 'amount', min: 0, start: 0, blank: true, wide: 4 },
+    { name: 'asset_value', label: 'Value (₹)', ...figure, wide: 4 },
     { name: 'cond', label: 'Condition', kind: 'choice', options: options(conditions), keeps: true, wide: 4 },
     {
       name: 'status',

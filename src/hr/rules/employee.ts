@@ -2,6 +2,7 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { empStats } from './boot.ts'
 import type { HrField } from './entities.ts'
+import { money } from './number-boxes.ts'
 
 type Job = 'emp_code' | 'emp_type' | 'wage_type' | 'bank_name' | 'bank_acc' | 'bank_ifsc' | 'pan_no' | 'aadhaar_no' | 'uan_no' | 'pf_no' | 'esi_no'
 type Personal =
@@ -29,7 +30,7 @@ export interface EmployeeForm extends Profile {
 type EmployeeField = HrField<EmployeeForm> & { master?: true }
 
 const section = (label: string): EmployeeField => ({ name: 'emp_name', label, kind: 'section' })
-const amount = { kind: 'amount', step: '0.01', min: 0, start: 0, blank: true, wide: 4 } as const
+const amount = { ...money, wide: 4 } as const
 const choice = (texts: Record<string, string>) => ({
   kind: 'choice' as const,
   options: Object.entries(texts).map(([value, text]) => ({ value, text })),

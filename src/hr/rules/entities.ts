@@ -85,7 +85,7 @@ const staffOf = (boot: Boot, field: 'dept_id' | 'desig_id' | 'branch_id' | 'shif
   boot.employees.filter(employee => isWorking(employee) && employee[field] === value).length
 
 const withCode = (name: string, code: string) => html`<span class="text-nowrap"><b>${name}</b>${code && html` <span class="muted">${code}</span>`}</span>`
-const minutes = (least: number) => ({ kind: 'amount', min: 0, start: least, wide: 4, stored: 'whole' }) as const
+const minutes = (start: number) => ({ kind: 'amount', min: 0, start, wide: 4, stored: 'whole' }) as const
 /** Kept as a text, for an amount has only two decimals. */
 const degrees = { kind: 'amount', step: '0.0000001', start: '', wide: 4, stored: 'text' } as const
 

@@ -4,6 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Boot } from './boot.ts'
 import type { Entity } from './entities.ts'
+import { figure, money } from './number-boxes.ts'
 import { pill, type Tone } from './tones.ts'
 import { dayText } from './words.ts'
 
@@ -29,7 +30,6 @@ export function stars(rating: number | string | null | undefined) {
 
 const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
-const figure = { kind: 'amount', min: 0, start: 0, blank: true } as const
 const rating = { ...figure, step: '0.5' } as const
 const score = { ...figure, step: '0.1' } as const
 
@@ -195,8 +195,8 @@ const increment: Entity<Increment> = {
     { ...employee, wide: 6 },
     { name: 'eff_date', label: 'Effective from', kind: 'date', required: true },
     { name: 'inc_type', label: 'Type', kind: 'choice', options: options(incrementTypes), keeps: true },
-    { name: 'old_ctc', label: 'Old annual CTC', kind: 'amount', step: '0.01', min: 0, start: 0, blank: true, hint: 'As it is', wide: 4 },
-    { name: 'new_ctc', label: 'New annual CTC', kind: 'amount', step: '0.01', min: 0, start: 0, blank: true, required: true, wide: 4 },
+    { name: 'old_ctc', label: 'Old annual CTC', ...money, hint: 'As it is', wide: 4 },
+    { name: 'new_ctc', label: 'New annual CTC', ...money, required: true, wide: 4 },
     { name: 'new_desig_id', label: 'New designation (promotion)', kind: 'choice', from: 'designations', none: '— Same —', start: 0, wide: 4 },
     { name: 'remarks', label: 'Remarks', wide: 12, longest: 200 },
   ],

@@ -2,6 +2,7 @@
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Entity } from './entities.ts'
+import { figure } from './number-boxes.ts'
 import { pill, type Tone } from './tones.ts'
 import { dayText, momentText } from './words.ts'
 
@@ -94,7 +95,6 @@ export const resultPill = (result: string) => pill(result, tone(resultTones, res
 const sources = ['Referral', 'Walk-in', 'Job portal', 'LinkedIn', 'Website', 'Consultant', 'Campus', 'Other']
 export const modes: Record<string, string> = { 'in-person': 'In person', video: 'Video call', phone: 'Phone' }
 export const starText = (rating: number) => '★'.repeat(Math.min(Math.max(rating || 0, 0), 5))
-const amount = { kind: 'amount', min: 0, start: 0, blank: true } as const
 
 const job: Entity<Job> = {
   word: 'Job opening',
@@ -106,7 +106,7 @@ const job: Entity<Job> = {
     { name: 'job_title', label: 'Job title', required: true, wide: 6, longest: 80 },
     { name: 'dept_id', label: 'Department', kind: 'choice', from: 'departments', none: '—', start: 0 },
     { name: 'desig_id', label: 'Designation', kind: 'choice', from: 'designations', none: '—', start: 0 },
-    { name: 'openings', label: 'Openings', ...amount, start: 1, stored: 'whole' },
+    { name: 'openings', label: 'Openings', ...figure, start: 1, stored: 'whole' },
     { name: 'location', label: 'Location', longest: 60 },
     { name: 'exp_req', label: 'Experience', hint: 'e.g. 2–4 years', longest: 40 },
     { name: 'salary_range', label: 'Salary range', hint: 'e.g. ₹3–4.5 LPA', longest: 40 },
@@ -150,10 +150,10 @@ const candidate: Entity<Candidate> = {
     { name: 'job_id', label: 'Applied for', kind: 'choice', start: 0, wide: 6 },
     { name: 'stage', label: 'Stage', kind: 'choice', options: options(Object.fromEntries(Object.entries(stages).map(([stage, [label]]) => [stage, label]))) },
     { name: 'source', label: 'Source', kind: 'choice', options: sources.map(value => ({ value, text: value })), keeps: true },
-    { name: 'exp_years', label: 'Experience (yrs)', ...amount, step: '0.1' },
-    { name: 'curr_ctc', label: 'Current CTC', ...amount },
-    { name: 'exp_ctc', label: 'Expected CTC', ...amount },
-    { name: 'notice_days', label: 'Notice (days)', ...amount, stored: 'whole' },
+    { name: 'exp_years', label: 'Experience (yrs)', ...figure, step: '0.1' },
+    { name: 'curr_ctc', label: 'Current CTC', ...figure },
+    { name: 'exp_ctc', label: 'Expected CTC', ...figure },
+    { name: 'notice_days', label: 'Notice (days)', ...figure, stored: 'whole' },
     {
       name: 'rating',
       label: 'Rating (1–5)',
@@ -162,7 +162,7 @@ const candidate: Entity<Candidate> = {
       options: [0, 1, 2, 3, 4, 5].map(value => ({ value, text: starText(value) || '—' })),
     },
     { name: 'id', label: 'Offer', kind: 'section' },
-    { name: 'offer_ctc', label: 'Offered CTC', ...amount, wide: 4 },
+    { name: 'offer_ctc', label: 'Offered CTC', ...figure, wide: 4 },
     { name: 'offer_date', label: 'Offer date', kind: 'date', wide: 4 },
     { name: 'join_date', label: 'Expected joining', kind: 'date', wide: 4 },
     { name: 'remarks', label: 'Remarks', wide: 12, longest: 300 },

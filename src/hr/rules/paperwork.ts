@@ -3,10 +3,11 @@ import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Entity } from './entities.ts'
 import { letterTemplate } from './letters.ts'
+import { money } from './number-boxes.ts'
 import { earningNames, monthlyGross, type Structure } from './salary.ts'
 import { dayText } from './words.ts'
 
-const pay = { kind: 'amount', step: '0.01', min: 0, start: 0, blank: true, wide: 4 } as const
+const pay = { ...money, wide: 4 } as const
 const applies = { kind: 'switch', start: 0, wide: 4 } as const
 /** The field for the employee whom the record is about. */
 const whose = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
