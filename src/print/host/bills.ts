@@ -16,6 +16,11 @@ import { attachTaxNames, generateUpiQrDataUrl } from './extras.ts'
 
 class NoPrintMeta extends Refusal {}
 
+/** Refuses print data whose paper would be half empty. */
+export function refuseHalfEmpty({ customer, items, totals }: Partial<InvoiceData>) {
+  if (!customer || !items || !totals) throw new Refusal('A challan or invoice needs a customer, its lines and its totals')
+}
+
 /** True when somebody pays the company for this document. Purchases and returns don't show its account. */
 const isOwed = (docType?: DocType) => docType !== 'PURCHASE' && !returnTypes.has(docType)
 
@@ -86,8 +91,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       documents.print(await drawn(template, data), 'Invoice', { direct: data.directPrint === true }),
     /** Prints in the earlier layout, which no company can choose. */
     printEarlierLayout: (name: string) => async (given: InvoiceData) => {
-      const { customer, items, totals } = given as Partial<InvoiceData>
-      if (!customer || !items || !totals) throw new Refusal('A challan or invoice needs a customer, its lines and its totals')
+      refuseHalfEmpty(given)
       const data = completed(given)
       return documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true })
     },

@@ -1,13 +1,12 @@
 // What the host does for each operation of printing.
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { OutsideApp, print } from '../operations.ts'
 import type { InvoiceData } from '../rules/document.ts'
 import { completed } from '../rules/print-payload.ts'
 import { buildJobSheetHtml, buildWarrantyReturnHtml } from '../rules/service-slip.ts'
 import { type TemplateId, templateOf } from '../rules/templates.ts'
-import { openBills } from './bills.ts'
+import { openBills, refuseHalfEmpty } from './bills.ts'
 import type { DocStamp } from './doc-stamp.ts'
 import type { Documents } from './documents.ts'
 import type { Kitchen } from './kitchen.ts'
@@ -40,7 +39,7 @@ export const printWork = (host: Host, documents: Documents, docStamp: DocStamp, 
   const former = (template: TemplateId, name: string) => {
     const print = host.cloud.isThere ? bills.show(template, name) : bills.print(template)
     return (data: InvoiceData) => {
-      if (!data.customer || !data.items || !data.totals) throw new Refusal('An invoice needs a customer, items and totals')
+      refuseHalfEmpty(data)
       return print(data)
     }
   }
