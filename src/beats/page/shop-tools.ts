@@ -22,5 +22,5 @@ export const shopTools = (day: DayState) => ({
   stock: onDemand(stockDialog),
   note: onDemand(() => noteDialog(day)),
   place: onDemand(() => placeDialog(day)),
-  newShop: newShop(day),
+  newShop: newShop(day), // built at once: add-ons may set its tax type before it is opened
 })

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { editLine, newLine, type Pricing } from '../../trade/rules/line.ts'
-import type { BeatProduct, RunCustomer } from '../operations.ts'
-import { beats } from '../operations.ts'
+import { type BeatProduct, beats, type RunCustomer } from '../operations.ts'
 import { withLabels } from '../rules/customer-labels.ts'
 import { nextShop, shopsLike } from '../rules/day.ts'
 import { productOf } from '../rules/field-order.ts'

@@ -59,6 +59,8 @@ const entry = stockTab<EntryRow, 'amt'>({
   tabToCorrect: 'Stock Used',
 })
 
+const readSaved = () => ui.busy('Please wait...', async () => onlyEntered(await must('getStockEntriesByDate', entry.day())))
+
 async function saveEntries() {
   const filled = await entry.filledRows('Please enter quantity for at least one product')
   if (!filled) return
@@ -75,7 +77,7 @@ async function saveEntries() {
   }
   let rows = filled.map(([row]) => row)
   if (entries) {
-    const saved = await ui.busy('Please wait...', async () => onlyEntered(await must('getStockEntriesByDate', entry.day())))
+    const saved = await readSaved()
     const isTyped = (row: EntryRow) => entry.boxes.isTyped(row)
     const isOthers = ([row, { qty, amt }]: (typeof filled)[number]) =>
       isTyped(row) && correctedByOthers(row.entry, { qty: number(qty), stock_amt: number(amt) }, saved)
@@ -88,7 +90,7 @@ async function saveEntries() {
 }
 
 async function editEntries() {
-  const saved = await ui.busy('Please wait...', async () => onlyEntered(await must('getStockEntriesByDate', entry.day())))
+  const saved = await readSaved()
   for (const [row] of entry.boxes.typed()) if (!row.entry && saved.some(({ prod_id }) => prod_id === row.prod_id)) entry.boxes.clear(row)
   entries = saved
   await entry.load()
