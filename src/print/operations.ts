@@ -129,6 +129,8 @@ export interface DocumentMade {
 
 const notMade = (error: string) => ({ success: false, error })
 const printing = document<PrintReply, InvoiceData>(notMade)
+/** These layouts answer a direct print and a failure. When the PDF was opened instead, there is no answer. */
+const printingOrShowing = document<PrintReply | undefined, InvoiceData>(notMade)
 const mailing = document<Accepted, InvoiceData>(refused)
 
 const setting = local<PrintReply & Partial<PrintSettings>, unknown>('aside', notMade)
@@ -148,11 +150,11 @@ export const print = {
   'print-invoice-template3': printing,
   'print-invoice-template4': printing,
   'print-invoice-template5': printing,
-  'print-invoice-template6': printing,
+  'print-invoice-template6': printingOrShowing,
   'print-invoice-thermal': printing,
-  'print-invoice-template8': printing,
-  'print-invoice-template9': printing,
-  'print-invoice-template10': printing,
+  'print-invoice-template8': printingOrShowing,
+  'print-invoice-template9': printingOrShowing,
+  'print-invoice-template10': printingOrShowing,
   'print-sales-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-purchase-return-template5': document<PrintReply, ReturnCopy>(notMade),
   'print-job-sheet': document<PrintReply, JobSheetPaper>(notMade),

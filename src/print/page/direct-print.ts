@@ -33,7 +33,8 @@ async function printInvoice(
   if (isDirect) invoiceData.directPrint = true
   const isSchoolChallan = invoiceData.docType === 'DC' && invoiceData.org_new_stat === 1
   const print = isSchoolChallan ? 'print-dc-template' : templateOf(templateId).print
-  const reply = await ask(print, isDirect ? invoiceData : { ...invoiceData, directPrint: undefined, ...(isSchoolChallan && { templateId }) })
+  const asked = isDirect ? invoiceData : { ...invoiceData, directPrint: undefined, ...(isSchoolChallan && { templateId }) }
+  const reply = (await ask(print, asked)) ?? { success: true } // some templates don't answer when they have opened the PDF
   if (!reply.success && reply.error) {
     await userPaused() // he may be at the next bill
     if (failed && reply.error === unknownFault) await ui.alert('Error', failed, 'error')

@@ -188,9 +188,13 @@ test('two bills that are printed at once each say who made them, and when; witho
 
 test('what an add-on leaves out of the print data prints as nothing; an early challan needs all its parts', async () => {
   const { ask, papers } = await withPrinter()
-  const bills = ['print-invoice', 'print-invoice-template6', 'print-invoice-template10']
-  for (const operation of [...bills, 'print-sales-return-template5', 'print-job-sheet', 'print-warranty-return-template5'])
-    expect([operation, await ask(operation, { items: [{ prod_name: 'Salt' }] })]).toEqual([operation, { success: true }])
+  const others = ['print-invoice', 'print-sales-return-template5', 'print-job-sheet', 'print-warranty-return-template5']
+  const unanswered = ['print-invoice-template6', 'print-invoice-template10'] // as agreed for PDFs of these layouts
+  for (const operation of [...others, ...unanswered])
+    expect([operation, await ask(operation, { items: [{ prod_name: 'Salt' }] })]).toEqual([
+      operation,
+      unanswered.includes(operation) ? undefined : { success: true },
+    ])
   for (const paper of papers()) expect(paper).not.toMatch(/undefined|NaN/)
   for (const missing of ['customer', 'items', 'totals', 'invoiceDate'])
     expect([missing, await ask('print-dc', { ...aBill(), [missing]: undefined })]).toMatchObject([missing, { success: false }])
