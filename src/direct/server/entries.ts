@@ -41,7 +41,7 @@ const onVoucher =
     return reply
   }
 
-/** Takes a deleted voucher out of the balances that there are. A year without a balance gets none below 0. */
+/** Deletes a voucher, and takes it out of the balances that exist: an account without a balance in that year gets none, which would be below 0. */
 const outOfBalances =
   (usual: Answer): Answer =>
   async (request, at) => {

@@ -5,11 +5,12 @@ import type { Period } from '../operations.ts'
 
 const files = () => import('./older-exports.ts')
 
-/** What stands in the boxes From and To now, also before the list follows. */
+/** Returns the period in the boxes From and To, also while the list still shows another one. */
 const inBoxes = (): Period => ({ from: the<HTMLInputElement>('#txFrom').value, to: the<HTMLInputElement>('#txTo').value })
 
 /**
- * Publishes functions with which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period to write into the file.
+ * Publishes functions with which scripts save the ledger in the pop-up as a file for Excel, or print it. `period` returns the period to write into the file;
+ * without it, that is the one in the boxes.
  */
 export const publishBookFiles = (period = inBoxes) =>
   publish({

@@ -36,7 +36,7 @@ const columns = (gst: boolean): Column<Student>[] => [
     : []),
 ]
 
-/** The place of each student among all, from 1. He keeps it while a search hides others, and is found by it, too. */
+/** The number of each student in the whole list, from 1. It stays the same while a search hides others, and the search finds it, too. */
 const numbers = new WeakMap<Student, number>()
 
 const page: RecordPage<Student> = recordPage<Student>({
