@@ -10,6 +10,10 @@ const launcher = addElement(
 )
 
 let chat: Promise<() => void> | undefined
-const load = () => (chat ??= import('./chat.ts').then(({ openChat }) => openChat(launcher)))
+function load() {
+  chat ??= import('./chat.ts').then(({ openChat }) => openChat(launcher))
+  chat.catch(() => (chat = undefined)) // the next press loads it again
+  return chat
+}
 launcher.addEventListener('click', () => void load().then(toggle => toggle()))
-void usable.then(() => requestIdleCallback(() => void load(), { timeout: 2000 }))
+void usable.then(() => requestIdleCallback(() => void load().catch(console.error), { timeout: 2000 }))
