@@ -4,7 +4,7 @@ import type { Page } from '../../shell/windows.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import type { Write } from '../../toolkit/host/write-steps.ts'
 import { compareMoney, money } from '../../toolkit/rules/inr.ts'
-import { moveHead, type SavedKind, type SumMove, type Sums, type VoucherKept, voucherSaver } from '../../vouchers/host/save-voucher.ts'
+import { ifThere, moveHead, type SavedKind, type SumMove, type Sums, type VoucherKept, voucherSaver } from '../../vouchers/host/save-voucher.ts'
 import { capital, type OwnersEntries, type OwnersKind, type SentWithdrawal, type Withdrawal } from '../operations.ts'
 import { broughtIn } from '../rules/investment.ts'
 import { emptied, IN_HAND, isBank, sumsMovedBy, withdrawalMoves } from '../rules/withdrawal.ts'
@@ -71,7 +71,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     day: ({ withdraw_date }) => withdraw_date,
     amount: ({ amt }) => amt,
     async read(cloud, id) {
-      const saved = await cloud.must(capital.getWithdrawalById, id)
+      const saved = await ifThere(cloud.must(capital.getWithdrawalById, id))
       return saved && { ...saved, in_cash: saved.asset_type === IN_HAND ? saved.amt : 0 }
     },
     add: renaming(capital.addWithdrawal),
@@ -112,7 +112,7 @@ const kinds: { [Kind in OwnersKind]: SavedKind<OwnersEntries[Kind]> } = {
     sums: nothing,
     day: ({ withdraw_date }) => withdraw_date,
     amount: ({ amt }) => amt,
-    read: (cloud, id) => cloud.must(capital.getDepositWithdrawalById, id),
+    read: (cloud, id) => ifThere(cloud.must(capital.getDepositWithdrawalById, id)),
     add: capital.addDepositWithdrawal,
     update: capital.updateDepositWithdrawal,
     content: ({ deposit_id, amt, interest, asset_type }) => [Number(deposit_id), amt, interest, isBank(asset_type) ? 'bank' : 'cash'],

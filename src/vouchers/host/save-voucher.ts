@@ -44,6 +44,13 @@ export const headSums = <V>(heads: readonly HeadRow<V>[], day: (voucher: V) => D
   send: (write, move, voucher) => moveHead(write, move, day(voucher)),
 })
 
+/** Awaits a saved voucher that is read by its id. Null also when the server refuses it for good: some do so when the voucher doesn't exist. */
+export const ifThere = <V>(reading: Promise<V | null>) =>
+  reading.catch(error => {
+    if (error instanceof Refusal && error.reply && error.reply.status !== 403 && !isForNow(error.reply)) return null
+    throw error
+  })
+
 /** How a kind of voucher is read, saved, compared and deleted. */
 export interface SavedKind<V extends { id: number | null }> {
   /** The word for it within a sentence: "expense". */
@@ -51,6 +58,7 @@ export interface SavedKind<V extends { id: number | null }> {
   screen: ScreenName
   day: (voucher: V) => Day
   amount: (voucher: V) => number
+  /** Returns the saved voucher; null when it doesn't exist. */
   read: (cloud: UserCloud, id: number) => Promise<V | null>
   add: Forwarded<V, unknown>
   update: Forwarded<V, unknown>
@@ -113,18 +121,11 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
       for (const move of owedMoves(sums, record, voucher)) await sums.send(write, move, voucher)
     })
 
-  /** Returns a saved voucher. Null also when the server refuses it for good: some do so when the voucher doesn't exist. */
-  const readIfThere = (cloud: UserCloud, id: number) =>
-    kind.read(cloud, id).catch(error => {
-      if (error instanceof Refusal && error.reply && error.reply.status !== 403 && !isForNow(error.reply)) return null
-      throw error
-    })
-
   /** Saves a voucher and moves its sums, but keeps the notes of the save. `deleted`: the voucher as it was, when it is emptied to be deleted. */
   async function book(cloud: UserCloud, record: Saving<V>, asked: V, party: string, deleted?: V): Promise<VoucherAnswer> {
     const id = asked.id ?? record.now.id
     const voucher = { ...asked, id }
-    const before = id ? await readIfThere(cloud, id) : null
+    const before = id ? await kind.read(cloud, id) : null
     settleChange(record, 'entry', word, textOf(before))
     if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
 

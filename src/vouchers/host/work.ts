@@ -6,7 +6,7 @@ import { type Advance, type VoucherKind, type Vouchers, vouchers } from '../oper
 import { expenseTotal, signOn } from '../rules/expense.ts'
 import { advanceHeads, expenseHeads, incomeHeads } from '../rules/voucher-heads.ts'
 import { entriesWork } from './entries.ts'
-import { headSums, type SavedKind, type VoucherKept, voucherSaver } from './save-voucher.ts'
+import { headSums, ifThere, type SavedKind, type VoucherKept, voucherSaver } from './save-voucher.ts'
 
 interface Split {
   in_cash: number
@@ -25,7 +25,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'advance',
     day: ({ adv_date }) => adv_date,
     amount: ({ adv_amt }) => adv_amt,
-    read: (cloud, id) => cloud.must(vouchers.getAdvanceById, id),
+    read: (cloud, id) => ifThere(cloud.must(vouchers.getAdvanceById, id)),
     add: vouchers.addAdvanceFull,
     update: vouchers.updateAdvanceFull,
     idIn: 'insertId',
@@ -40,7 +40,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     day: ({ exp_date }) => exp_date,
     amount: expenseTotal,
     async read(cloud, id) {
-      const expense = await cloud.must(vouchers.getExpenseById, id)
+      const expense = await ifThere(cloud.must(vouchers.getExpenseById, id))
       if (!expense || expense.exp_sign) return expense
       return { ...expense, exp_sign: signOn(await cloud.must(vouchers.getPerMasById, expense.per_sub_id)) }
     },
@@ -72,7 +72,7 @@ const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
     screen: 'other_income',
     day: ({ other_date }) => other_date,
     amount: ({ other_amt, cgst, sgst }) => other_amt + cgst + sgst,
-    read: (cloud, id) => cloud.must(vouchers.getOtherIncomeById, id),
+    read: (cloud, id) => ifThere(cloud.must(vouchers.getOtherIncomeById, id)),
     add: vouchers.addOtherIncome,
     update: vouchers.updateOtherIncome,
     idIn: 'data',

@@ -159,6 +159,8 @@ async function twoPcs(kind: 'expense' | 'wages') {
     /** Makes the server one that keeps no answers. */
     keepsNone: () => cloud.misbehave('getLostAnswers_desk', 404),
     remove: () => must('deleteExpense_desk', { id }),
+    /** Makes the server one that refuses to read what doesn't exist. */
+    refusesGone: () => cloud.misbehave('getExpenseById_desk', { status: 404, message: 'No record' }),
     rename: (exp_cus_name: string) => db.update('exp_mas', { id }, { exp_cus_name }),
     /** Returns the amount that was booked altogether, and what is wrong in the books. */
     books: async () => [roundMoney((await sum()) - from), await disagreements(db)],
@@ -212,6 +214,17 @@ test.each(
   else if (there) await start('office').save(there)
   if (next) await desk.save(next)
   expect([await desk.complete(), await books(), questions]).toEqual([[], [left, []], there ? [expect.stringContaining('changed on another PC, too')] : []])
+})
+
+test('a correction that got lost doesn’t stay unfinished when the expense is deleted since, and the server refuses to read it', async () => {
+  const { start, lose, remove, refusesGone, books, keepsNone } = await twoPcs('expense')
+  keepsNone()
+  const desk = start('counter', 'with')
+  lose('lost')
+  await desk.save(800)
+  await remove()
+  refusesGone()
+  expect([await desk.complete(), await books()]).toEqual([[], [0, []]])
 })
 
 test.each([
