@@ -11,7 +11,7 @@ const WORD_MS = 5600
 function begin() {
   addEventListener('focus', () => void ask('update', 'focus'))
   const press = () => void ask('update', 'open')
-  const hasPlace = document.querySelector('.action-buttons') !== null
+  const hasPlace = document.querySelector('.custom-titlebar .action-buttons') !== null
   return hasPlace ? addTitleIcon({ id: 'updateTitlebarBtn', icon: 'bi-arrow-up-circle', title: 'A new version is there', press }) : null
 }
 
