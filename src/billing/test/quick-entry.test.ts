@@ -115,6 +115,9 @@ test('an add-on that fills in a product lets the pop-up work out prices and disc
   const untick = (byUser: boolean) => run(`q_is_loose.checked = false; toggleQuickLooseSale(${byUser}); q_loose_count.value`)
   await run(`q_loose_count.value = 12; q_is_loose.checked = q_lock_sales_uom.checked = true; applyQuickUomLock()`)
   expect([await run('q_sales_uom_id.disabled'), await untick(false), await untick(true)]).toEqual([true, '12', ''])
+  const codes = (type: string) => run(`q_mode${type}.checked = true; toggleQuickBarcodeMode(true); [q_barcode_input.value, q_barcode_input.readOnly]`)
+  await run('generateQuickBarcode()')
+  expect([await run('q_modeAuto.checked && /\\d{4}$/.test(q_barcode_input.value)'), await codes('Manual')]).toEqual([true, ['', false]])
   const state = '[productQuickModalLabel.textContent, q_prod_name.disabled, q_mrp.value]'
   expect(await run(`enterQuickBatchModeKeepForm(9); ${state}`)).toEqual(['Add Another Batch', true, '118'])
   expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, '118'])

@@ -81,7 +81,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
   function previewCode() {
     isPreview = true
     box('barcode').value = fetching
-    void showCode()
+    return showCode()
   }
 
   /** Shows, hides or locks the barcode's box, according to the chosen way: automatic, typed or none. */
@@ -94,7 +94,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
     code.placeholder = type === 'auto' ? 'Barcode will be generated automatically' : 'Enter or scan barcode...'
     if (type === 'none' || (byUser && type === 'manual')) code.value = ''
     if (type !== 'auto') isPreview = false
-    if (byUser && type === 'auto' && code.value === '') previewCode()
+    if (byUser && type === 'auto' && code.value === '') void previewCode()
     showLabel()
   }
 
@@ -104,7 +104,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
    */
   function chooseByEnter(way: HTMLElement) {
     way.click()
-    if (chosen() === 'auto' && !isSaved && !(prints && box('barcode').value)) previewCode()
+    if (chosen() === 'auto' && !isSaved && !(prints && box('barcode').value)) void previewCode()
     return box('barcode')
   }
 
@@ -143,6 +143,17 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
         follow()
       })
       box('barcode').form!.addEventListener('input', showLabel)
+    },
+    /** What the buttons of this part do, for add-ons. */
+    actions: {
+      follow,
+      generate() {
+        mode('modeAuto').checked = true
+        follow()
+        return previewCode()
+      },
+      showLabel,
+      printLabels,
     },
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {

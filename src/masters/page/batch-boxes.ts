@@ -192,6 +192,7 @@ export function batchPart(
       barcode.lock(locked)
     },
     codeOnLabels: barcode.codeOnLabels,
+    barcodeActions: barcode.actions,
     boxes: barcode.boxes,
     /** Returns the barcode and code to send. */
     codesToSave: () => ({ ...barcode.toSave(), prod_code: code.toSave() }),

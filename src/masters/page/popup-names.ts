@@ -1,6 +1,7 @@
 // What the forms for products do, under the names by which add-ons of other makers call it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { usable } from '../../toolkit/page/controls.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { formStops } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { productPopup } from './product-popup.ts'
@@ -14,6 +15,18 @@ export const boxNames = (form: () => HTMLElement) => ({
   },
 })
 
+/** Returns the function by which add-ons put a chosen picture into a product form. `prefix`: the start of the form's ids. */
+export const pictureTaker =
+  (prefix = '') =>
+  ({ target }: { target: { files?: Iterable<File> | null } }) => {
+    const picker = the<HTMLInputElement>(`#${prefix}prod_img_file`)
+    if (target === picker) return // the form takes its own by itself
+    const chosen = new DataTransfer()
+    for (const file of target.files ?? []) chosen.items.add(file)
+    picker.files = chosen.files
+    picker.dispatchEvent(new Event('change', { bubbles: true }))
+  }
+
 /** Lets add-ons use the pop-up. `popup` returns it, and builds it when it is first needed. */
 export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
   publish({
@@ -23,6 +36,14 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     updateQuickAutoProdName: () => popup().form.composeName(),
     toggleQuickLooseSale: (byUser?: boolean) => popup().form.looseToggled(byUser),
     applyQuickUomLock: () => popup().form.lockLooseUnit(),
+    toggleQuickBarcodeMode: (byUser?: boolean) => popup().form.barcodeActions.follow(byUser),
+    generateQuickBarcode: () => popup().form.barcodeActions.generate(),
+    updateQuickManualBarcodePreview: () => popup().form.barcodeActions.showLabel(),
+    printQuickBarcode: () => popup().form.barcodeActions.printLabels(),
+    handleQuickProductImageChange(event: Parameters<ReturnType<typeof pictureTaker>>[0]) {
+      popup()
+      pictureTaker('q_')(event)
+    },
     enterQuickBatchMode: (id: number) => popup().toBatch(id),
     enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
     resetQuickBatchMode: () => popup().endBatch(),

@@ -320,6 +320,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     composeName: nameBoxes.compose,
     looseToggled: loose.toggled,
     lockLooseUnit: loose.lockUnit,
+    barcodeActions: batchBoxes.barcodeActions,
+    startFrom,
+    lock,
 
     /** Shows a saved product. `batchToo`: its current batch can be changed here too; otherwise only in the batch history. */
     fill(product: Product, batchToo = false) {

@@ -22,7 +22,7 @@ import { isBought, isService, isSold, productColumns, productFacts, productFile 
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
-import { boxNames } from './popup-names.ts'
+import { boxNames, pictureTaker } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
@@ -163,6 +163,14 @@ publish({
   movePrev: form.goBack,
   focusFirstCreateField: form.focus,
   ...boxNames(() => the('#productForm')),
+  afterCreateKeepForm() {
+    form.endBatch()
+    form.lock(false)
+    form.next()
+  },
+  fillCreateFormFromBatch: (batch: Batch, product: Product) => form.startFrom(batch, product),
+  setPriceFieldsLocked: form.lock,
+  handleProductImageChange: pictureTaker(),
 })
 publishLive({
   __pmAllProducts: { get: () => everything },
