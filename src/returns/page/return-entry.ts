@@ -6,6 +6,7 @@ import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { publishLive } from '../../toolkit/page/publish.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Day, monthNames, shownDay, today } from '../../toolkit/rules/calendar.ts'
@@ -119,6 +120,13 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   const date = the<HTMLInputElement>('#returnDate')
 
   let now = openReturn(profile, {}, '')
+  const ofSupplier = profile.side === 1
+  publishLive({
+    [ofSupplier ? 'currentReturnSupplier' : 'currentReturnCustomer']: { get: () => now.customer ?? null },
+    currentTaxType: { get: () => now.customer?.tax_type ?? 0 },
+    salesReturnId: { get: () => now.id ?? null },
+    [ofSupplier ? 'purchaseReturnInvNum' : 'salesReturnInvNum']: { get: () => now.number || null },
+  })
   let isRegistered = true
   /** False on sales returns of a company without GST, unless the goods were once sold with tax. */
   const isTaxed = () => isRegistered || profile.side === 1 || now.hasTax

@@ -8,7 +8,7 @@ import { ask, must, mustPatiently, type Unanswered, unlessRefused } from '../../
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { enterValue, nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -325,4 +325,17 @@ addKeys([
   { key: 'Alt+D', label: 'Export PDF', act: downloadPDF },
 ])
 publish({ downloadExcel, downloadPDF, goToStockPage: page.goToPage, goToBrandwisePage: page.goToPage })
+/** Returns the rows on show; none while the report has the other view. */
+const shownIn = (view: string) => (asked?.view === view ? recordsOf(page.list.found()) : [])
+const asAnswered = (row: StockRow) => ({ ...row, prod_name: row.category, stock_value: row.closing_amt })
+publishLive({
+  __stockReportFilteredData: { get: () => shownIn('').map(row => ({ ...row, id: row.prod_id })) },
+  __brandwiseReportGrouped: {
+    get() {
+      const all = shownIn('brandwise')
+      const brands = [...new Set(all.map(row => row.brand_name))]
+      return brands.map(brand => ({ brand, rows: all.filter(row => row.brand_name === brand).map(asAnswered) }))
+    },
+  },
+})
 await page.load()
