@@ -20,9 +20,9 @@ import {
 } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, whenListed } from '../../toolkit/page/list-table.ts'
 import { publish } from '../../toolkit/page/publish.ts'
-import { idsIn } from '../../toolkit/page/record-details.ts'
+import { idsIn, recordIn } from '../../toolkit/page/record-details.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { watch } from '../../toolkit/page/watch.ts'
+import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -198,6 +198,13 @@ export function installListFiles() {
   whenListed(addButtons)
   watch('.head-tools button:not([data-file]), .head-boxes button', buttons => buttons.forEach(markOwn))
   whileFiltered(exportFiltered)
+  // An add-on marks a table that shall have no such buttons.
+  watchAttribute('data-no-list-tools', tables => {
+    for (const { body, tools } of shownLists()) {
+      const table = body.closest('table')!
+      if (tables.includes(table)) for (const button of tools?.querySelectorAll<HTMLElement>('[data-file]') ?? []) button.hidden = 'noListTools' in table.dataset
+    }
+  })
   // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does. One with `data-own-file` always makes the
   // screen's file.
   document.addEventListener(
@@ -243,7 +250,7 @@ export function installListFiles() {
       /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */
       pagerOf: () => null,
       rowRefs(row: HTMLElement) {
-        const { module, ids } = idsIn(row.dataset.rk ?? '') ?? { module: '', ids: [] }
+        const { module, ids } = idsIn(recordIn({ body: row.parentElement!, record: () => row.dataset.rk ?? '' }, row)) ?? { module: '', ids: [] }
         return ids.map(id => `${module}:${id}`)
       },
     },

@@ -10,7 +10,7 @@ import { screenAt } from '../rules/screens.ts'
 import { addKeys, type KeyRow } from './keys.ts'
 import { type AnyList, whenListed } from './list-table.ts'
 import { topModal } from './modals.ts'
-import { fieldsOf as detailFields, detailsOf, idsIn, readDetails } from './record-details.ts'
+import { fieldsOf as detailFields, detailsOf, idsIn, readDetails, recordIn } from './record-details.ts'
 import { holdKeys } from './type-ahead.ts'
 import { ui } from './ui.ts'
 import './list-filter.css'
@@ -118,7 +118,7 @@ export function fieldsIn(list: AnyList): FilterField<Row>[] {
   const details = offered.filter(isFirst).map(({ key, label, type, multi }): FilterField<Row> => {
     const isTaken = own.some(field => field.label.toLowerCase() === label.toLowerCase())
     const value = (row: Row) => {
-      const held = detailsOf(list.record(row))[key]
+      const held = detailsOf(recordIn(list, row))[key]
       if (type === 'number') return held === undefined || held === null || held === '' ? null : Number(held)
       if (type === 'date') return dayIn(held)
       return multi ? [held ?? []].flat().map(String) : String(held ?? '')
@@ -154,7 +154,7 @@ function learn(list: AnyList) {
   const filter = filterOf(list)
   const needsDetails = filter.notes.length > 0 || filter.conditions.some(({ field }) => field === '' || isDetail(field))
   const read = async () => {
-    const haveCome = needsDetails && (await readDetails(list.rows().map(list.record)))
+    const haveCome = needsDetails && (await readDetails(list.rows().map(row => recordIn(list, row))))
     if (filterOf(list) !== filter) return false
     if (haveCome) narrow(list, { again: true })
     return true

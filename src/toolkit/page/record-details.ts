@@ -20,6 +20,20 @@ export function idsIn(rk: string) {
   return modules.has(module) ? { module, ids: ids.split(',').filter(id => /^\d+$/.test(id)) } : undefined
 }
 
+/**
+ * Returns the key of a list's row, such as "sales:12". An add-on may name another record of this kind for it, by a function `TallyFilterDeep.rowId`, which gets
+ * the row's element.
+ */
+export function recordIn<Row>({ body, record }: { body: HTMLElement; record: (row: Row) => string }, row: Row) {
+  const rk = record(row)
+  const { TallyFilterDeep: addOn } = window as { TallyFilterDeep?: { rowId?: (row: HTMLElement) => unknown } }
+  if (typeof addOn?.rowId !== 'function' || rk.includes(',')) return rk
+  const element = body.querySelector<HTMLElement>(`[data-rk="${CSS.escape(rk)}"]`) ?? document.createElement('tr')
+  Object.assign(element.dataset, { rk, id: rk.slice(rk.indexOf(':') + 1) })
+  const id = element.matches('[data-type], [data-deep-type]') ? '' : (addOn.rowId(element) ?? '')
+  return id === '' ? rk : rk.replace(/:.*/, `:${id}`)
+}
+
 /** The fields of a kind's details, such as of "sales"; empty until `readFields` or `readDetails` has read them. */
 export const fieldsOf = (module: string) => fields.get(module) ?? []
 

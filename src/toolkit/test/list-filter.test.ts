@@ -52,6 +52,10 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   await until(page, 'Special note: Back gate')
   expect(await numbers(page)).toEqual([bill!.inv_num])
 
+  // An add-on can say which record a row stands for.
+  const named = `window.TallyFilterDeep = { rowId: () => 7 }; const refs = TallyFilter.rowRefs(document.querySelector('tr[data-rk]')); delete window.TallyFilterDeep; refs`
+  expect(await page.evaluate(named)).toEqual(['sales:7'])
+
   // The same holds for records that are read later.
   const [oldest] = await db.query<{ id: number; inv_num: string; inv_date: string }>(
     'SELECT id, inv_num, inv_date FROM bill_mas WHERE est_stat = 0 ORDER BY inv_date, id LIMIT 1',
