@@ -7,6 +7,7 @@ import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -171,6 +172,16 @@ publish({
   fillCreateFormFromBatch: (batch: Batch, product: Product) => form.startFrom(batch, product),
   setPriceFieldsLocked: form.lock,
   handleProductImageChange: pictureTaker(),
+  showLoader,
+  hideLoader,
+  updateAutoProdName: form.composeName,
+  calcMrpPreviews: () => form.showPrices(),
+  calcDiscFromPrice: (_discountId: string, priceId: string) => form.followPriceIn(priceId),
+  toggleLooseSale: form.looseToggled,
+  applyUomLock: form.lockLooseUnit,
+  toggleBarcodeMode: form.barcodeActions.follow,
+  generateBarcode: form.barcodeActions.generate,
+  updateManualBarcodePreview: form.barcodeActions.showLabel,
 })
 publishLive({
   __pmAllProducts: { get: () => everything },
