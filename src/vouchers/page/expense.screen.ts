@@ -6,6 +6,7 @@ import { tellFault } from '../../toolkit/page/fault.ts'
 import { fileBox } from '../../toolkit/page/file-box.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -286,5 +287,11 @@ offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed,
   excel: ['Export Failed', ''],
   pdf: ['PDF Failed', ''],
 })
+publish({
+  editExpense: (id: number) => page.edit({ id }),
+  cancelEdit: () => the('#cancelEditBtn').click(),
+  calculateExpenseTax: () => tax.amounts(),
+})
+publishLive({ appliedExpAdvance: { get: () => applied } })
 await page.reload()
 await page.openNamed(async open => open())
