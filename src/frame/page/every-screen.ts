@@ -13,6 +13,7 @@ import { framedIn, passKeysOn } from '../../toolkit/page/framed.ts'
 import { installIncomplete } from '../../toolkit/page/incomplete.ts'
 import { installKeys } from '../../toolkit/page/keys.ts'
 import { installListFilter } from '../../toolkit/page/list-filter.ts'
+import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { isMac } from '../../toolkit/page/mac.ts'
 import { installModals, installRecovery } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -87,6 +88,8 @@ const names = {
   nivraNameSort: nameSort,
   nivraAddInitialHits: addInitialHits,
   FormEnterNav,
+  showLoader,
+  hideLoader,
   // An add-on that brings a helper of its own leaves it out where Nivra's runs already.
   __macOptionKey: { isMac },
   __inrCommaFormat: true,

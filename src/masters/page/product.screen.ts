@@ -7,7 +7,6 @@ import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { lastKnown } from '../../toolkit/page/needed.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -172,8 +171,6 @@ publish({
   fillCreateFormFromBatch: (batch: Batch, product: Product) => form.startFrom(batch, product),
   setPriceFieldsLocked: form.lock,
   handleProductImageChange: pictureTaker(),
-  showLoader,
-  hideLoader,
   updateAutoProdName: form.composeName,
   calcMrpPreviews: () => form.showPrices(),
   calcDiscFromPrice: (_discountId: string, priceId: string) => form.followPriceIn(priceId),

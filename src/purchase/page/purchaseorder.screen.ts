@@ -2,7 +2,6 @@
 import { guardPartyName } from '../../billing/page/guard-party-name.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
-import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { PartyCard } from '../../trade/operations.ts'
@@ -47,7 +46,7 @@ await openTradePage(purchase, {
     guardPartyName(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
-    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text, showLoader, hideLoader })
+    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text })
     publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
   },
 })

@@ -12,7 +12,6 @@ import { leaveBox } from '../../toolkit/page/controls.ts'
 import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { hideLoader, showLoader } from '../../toolkit/page/loader.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
@@ -105,7 +104,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
 })
 nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
-publish({ loadInvoices: page.loadAnew, showLoader, hideLoader })
+publish({ loadInvoices: page.loadAnew })
 // Once a row is marked, these keys go on from it, also from the boxes above the list.
 addKeys(
   (['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp'] as const).map(key => ({
