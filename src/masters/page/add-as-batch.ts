@@ -40,11 +40,14 @@ interface Ways {
 export async function takenName({ id, prod_name }: Pick<Product, 'id' | 'prod_name'>, ways: Ways): Promise<Checked> {
   const { severalBatches, products, existing: known, asBatch } = ways
   const listed = id === 0 ? findByName(prod_name, products()) : undefined
-  const isTaken = await ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined })
-  // Some servers tell "pen blue" from "Pen Blue". The page's list may be older than a deletion, so it is read again.
-  if (!isTaken && !(listed && findByName(prod_name, await ask('getProducts')))) return false
   const isKnown = id === 0 && (severalBatches || known)
-  const existing = isKnown && (listed ?? findByName(prod_name, await ask('getProducts')))
+  const existing = await ui.busy('Saving…', async () => {
+    const isTaken = await ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined })
+    // Some servers tell "pen blue" from "Pen Blue". The page's list may be older than a deletion, so it is read again.
+    if (!isTaken && !(listed && findByName(prod_name, await ask('getProducts')))) return null
+    return isKnown ? (listed ?? findByName(prod_name, await ask('getProducts'))) : undefined
+  })
+  if (existing === null) return false
   if (existing && known && !severalBatches) {
     await known(existing)
     return true

@@ -2,6 +2,7 @@
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Check, type Field, infoMark, type RecordForm } from '../../toolkit/page/record-form.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { typedDay } from '../../toolkit/rules/conditions.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -231,7 +232,7 @@ export const freeBarcode =
     const { barcode_type, barcode } = part.codesToSave()
     return (
       barcode_type === 'manual' &&
-      (await ask('checkBarcodeExists', { barcode, exclude_prod_id: product() })) && {
+      (await ui.busy('Saving…', () => ask('checkBarcodeExists', { barcode, exclude_prod_id: product() }))) && {
         title: 'Duplicate Barcode',
         text: "This barcode is already assigned to another product's current batch.",
         field: 'barcode',

@@ -50,7 +50,8 @@ async function build() {
         ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
         ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select HSN', 'tax_id'),
         async ({ prod_name, id }) =>
-          (await ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined })) && error('Error', 'Service already exists!', 'prod_name'),
+          (await ui.busy('Saving…', () => ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined }))) &&
+          error('Error', 'Service already exists!', 'prod_name'),
       ],
     },
   )
