@@ -181,9 +181,12 @@ const unread = 'The saved record could not be read. Please try again.'
 async function mayDelete<R extends { id?: number | string }, Saved>({ texts, keep, loses, list }: RecordPageOptions<R, Saved>, record: R) {
   const { delete: title, agree } = { ...usualTitles, ...texts.titles }
   try {
-    const fault = await ui.busy(texts.deleting, async () => keep?.(record, 'delete'))
+    const [fault, lost] = await ui.busy(texts.deleting, async () => {
+      const fault = await keep?.(record, 'delete')
+      return [fault, fault ? undefined : await loses?.(record)]
+    })
     if (fault) return void (await tellFault(fault))
-    const text = (await loses?.(record)) ?? texts.delete
+    const text = lost ?? texts.delete
     return (
       text === undefined ||
       (await ui.ask({ title, about: list.name?.(record) || rowInWords(list.columns, record), text, yes: agree, no: 'Cancel', loses: true }))
@@ -314,10 +317,12 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
   async function edit({ id }: { id?: number | string }): Promise<unknown> {
     if (!(await isFree())) return
     try {
-      const record = await ui.busy(texts.opening ?? 'Opening…', () => readAgain(id))
+      const [record, fault] = await ui.busy(texts.opening ?? 'Opening…', async () => {
+        const found = await readAgain(id)
+        return [found, found ? (options.fixed?.(found, 'edit') ?? (await options.keep?.(found, 'edit'))) : undefined]
+      })
       if (record === null) return
       if (!record) return texts.missing ? await tellFault(texts.missing) : ui.toast('This record no longer exists', 'warning')
-      const fault = options.fixed?.(record, 'edit') ?? (await options.keep?.(record, 'edit'))
       if (fault) return await tellFault(fault)
       openIn(record)
     } catch (error) {
