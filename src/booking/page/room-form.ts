@@ -97,7 +97,7 @@ function buildForm(desk: Desk, view: PhotoViewer, changed: () => void, rates: Ra
         boxes => roomFault({ ...boxes, id: service.saved?.id ?? 0 }, { gst, rooms: desk.hotel.rooms }),
         async ({ room_no }) => {
           const name = roomProdName(cleanRoomNo(room_no))
-          if (!(await ask('checkProductExist', { prod_name: name, id: service.saved?.id }))) return
+          if (!(await ui.busy('Saving room...', () => ask('checkProductExist', { prod_name: name, id: service.saved?.id })))) return
           if (await service.hasArrived(name)) return
           const text = `An item called "${name}" already exists in your products / services. Use another room number, or rename that item.`
           return { title: 'Room', text, field: 'room_no' }

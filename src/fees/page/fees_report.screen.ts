@@ -32,7 +32,7 @@ const duplicate = ({ id, inv_num }: FeeReportRow) => go('educationbill', { dupli
 
 const cancel = ({ id, inv_num, cus_name }: FeeReportRow): Promise<unknown> =>
   guardEditDelete(async () => {
-    const isPaid = await must('checkSalesAccAdjustededu', id).catch((error: Error) => error)
+    const isPaid = await ui.busy('Please wait...', () => must('checkSalesAccAdjustededu', id)).catch((error: Error) => error)
     if (isPaid instanceof Error) return ui.alert('Cannot Delete', `It could not be checked whether this receipt may be cancelled. ${isPaid.message}`, 'error')
     if (isPaid) return ui.alert('Cannot Delete', settledWords('Payment adjusted. Not able to delete. Contact admin.', isPaid))
     const text = 'Do you really want to delete this Receipt?'

@@ -8,6 +8,7 @@ import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
@@ -227,7 +228,7 @@ const form: Editor<Expense> = {
 
 /** Returns the message when an expense can't be changed or deleted, as some of it was paid later. */
 async function whyKept(id: number | null, word: 'Update' | 'Delete') {
-  const paid = id !== null && (await must('checkexpenseAdjusted', id))
+  const paid = id !== null && (await ui.busy('Please wait...', () => must('checkexpenseAdjusted', id)))
   if (paid) return { title: `Cannot ${word}`, text: settledWords(`Outstanding adjusted. Not able to ${word}. Contact admin.`, paid) }
 }
 
