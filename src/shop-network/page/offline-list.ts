@@ -62,7 +62,7 @@ export const openOfflineOrders = once(async () => {
   async function cancel({ uuid, so_no }: ListedOrder) {
     const text = 'It will not become an invoice. Only if this sale did not happen.'
     if (!(await ui.ask({ title: `Cancel ${so_no}?`, text, yes: 'Yes, cancel it', no: 'No', loses: true, startsOnNo: true }))) return
-    const reply = await ask('updateOfflineSo', { uuid, patch: { status: 'cancelled' } })
+    const reply = await ui.busy('Cancelling…', () => ask('updateOfflineSo', { uuid, patch: { status: 'cancelled' } }))
     if (!reply.success) await ui.alert('Could not cancel', reply.message, 'error')
     await list.read(read())
   }

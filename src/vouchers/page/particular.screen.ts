@@ -35,7 +35,8 @@ async function removeSub(row: HTMLElement) {
   if (sub) {
     const about = the<HTMLInputElement>('input', row).value
     if (!(await ui.ask({ title: 'Delete this sub particular?', about, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
-    if (!(await ask('deleteSubParticular', Number(sub)))) return ui.alert('Not deleted', 'The server did not take it.', 'error')
+    if (!(await ui.busy('Please wait...', () => ask('deleteSubParticular', Number(sub)))))
+      return ui.alert('Not deleted', 'The server did not take it.', 'error')
   }
   row.remove()
   the('#addSubBtn').focus()
