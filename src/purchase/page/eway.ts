@@ -3,6 +3,7 @@ import { savesBesidePortals } from '../../billing/page/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import { purchaseAtPortal } from './at-portal.ts'
@@ -22,7 +23,7 @@ export function showEway({ bill, payment, settings }: Opened) {
   draw()
   bill.wanted.on(async () => {
     const { savedId } = bill.now
-    const held = savedId !== null && (await purchaseAtPortal(savedId).catch(() => undefined))
+    const held = savedId !== null && (await ui.busy('Saving…', () => purchaseAtPortal(savedId)).catch(() => undefined))
     return !held || savesBesidePortals(held)
   })
   payment!.offer({

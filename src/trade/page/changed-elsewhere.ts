@@ -25,6 +25,6 @@ export const replacesOthers = (document: string, there = '') =>
 export async function changedSince(bill: Bill) {
   const { now, side } = bill
   if (now.savedId === null || !now.found) return
-  const saved = await side.read(now.savedId)
+  const saved = await ui.busy(side.words.saving ?? 'Saving…', () => side.read(now.savedId!))
   if (!saved || side.fromSaved(saved, bill).found !== now.found) return saved
 }

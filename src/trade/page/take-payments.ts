@@ -32,7 +32,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     const { id, number, party, total } = due
     const { date, salesType, lines } = bill.now
     const { cgst, sgst } = payments.bearsTax?.(bill, due.old) ? { cgst: 0, sgst: 0 } : bill.totals()
-    const answer = await payments.save({
+    const toSave = {
       ...received,
       invoiceId: id,
       number,
@@ -48,7 +48,8 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
       advances: advances.parts,
       found: due.old?.old_det ?? null,
       isGone: there === null,
-    })
+    }
+    const answer = await ui.busy('Please wait...', () => payments.save(toSave))
     if (!answer.success) {
       const { title, message, isOver, cleared, used, now } = answer
       if (cleared !== undefined) due.cleared = cleared
