@@ -7,7 +7,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -40,6 +40,14 @@ const words: Record<Task, { title: string; save: string; done: string }> = {
   edit: { title: 'Edit Product', save: 'Update Product', done: 'Product Updated' },
   batch: { title: 'Add Another Batch', save: 'Save Batch', done: 'Batch Added' },
 }
+
+/** The saved product in the pop-up that was used last. */
+let opened: Product | undefined
+publishLive({
+  editingProductId: { get: () => opened?.id ?? '' },
+  editingProductCat: { get: () => opened?.prod_cat ?? 0 },
+  editingManufacture: { get: () => opened?.manufacture_stat ?? 0 },
+})
 
 const markup = (boxes: Markup) => html`<div class="modal" id="productQuickModal" tabindex="-1" aria-labelledby="productQuickModalLabel">
   <div class="modal-dialog modal-lg"><form class="modal-content" id="quickProductForm" autocomplete="off">
@@ -78,7 +86,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
 
   function begin(now: Task, fill: () => void, product?: Product) {
     task = now
-    editing = product
+    editing = opened = product
     fill()
     modal.dataset.task = now
     the('#productQuickModalLabel').textContent = words[now].title
