@@ -220,7 +220,7 @@ const form: Editor<Expense> = {
       part.sumFault(expense, { title: 'Amount Mismatch', text: `Cash, bank, credit and provision must come to ₹ ${money(total() - applied)}` }) ??
       part.signFault(expense) ??
       (expense.in_bank > 0 ? await part.bankFault() : undefined) ??
-      (await whyKept(expense.id, 'Update'))
+      (expense.id === null ? undefined : await ui.busy('Please wait...', () => whyKept(expense.id, 'Update')))
     return !fault || tellFault(fault)
   },
   focus: () => dateBox('exp_date').focus(),
@@ -228,7 +228,7 @@ const form: Editor<Expense> = {
 
 /** Returns the message when an expense can't be changed or deleted, as some of it was paid later. */
 async function whyKept(id: number | null, word: 'Update' | 'Delete') {
-  const paid = id !== null && (await ui.busy('Please wait...', () => must('checkexpenseAdjusted', id)))
+  const paid = id !== null && (await must('checkexpenseAdjusted', id))
   if (paid) return { title: `Cannot ${word}`, text: settledWords(`Outstanding adjusted. Not able to ${word}. Contact admin.`, paid) }
 }
 
