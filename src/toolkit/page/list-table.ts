@@ -468,7 +468,7 @@ function placeBeside<Row>(entries: readonly Entry<Row>[], place: number, by: num
 /** Shows a text that is cut off in full under the mouse. */
 function tellCutTexts(body: HTMLElement) {
   body.addEventListener('mouseover', ({ target }) => {
-    const cut = (target as Element).closest<HTMLElement>('td, .party-name > span')
-    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.textContent!.trim()
+    const cut = (target as Element).closest<HTMLElement>('.created, td .link, td, .party-name > span')
+    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.dataset.says ?? cut.textContent!.trim()
   })
 }
