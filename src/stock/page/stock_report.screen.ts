@@ -41,6 +41,7 @@ import {
 } from '../rules/stock-report.ts'
 import { keptAnswer } from './kept-answer.ts'
 import { openBatches, openDays } from './stock-popups.ts'
+import './stock.css'
 
 const now = today(new Date())
 const [year, org, settings, places] = await Promise.all([
