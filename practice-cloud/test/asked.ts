@@ -14,7 +14,7 @@ if (folder && !prototype.asked) {
   prototype.prepare = function (this: Sqlite.Database, sql: string) {
     const shape = sql.replace(/IN \([\d, ]+\)/g, 'IN (0)') // queries that differ only in their ids count once
     // The host's own data are in files, and only SQLite notes which rows have changed.
-    if (this.memory && !shape.includes('shop_change') && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
+    if (this.name === ':memory:' && !shape.includes('shop_change') && /^\s*(SELECT|WITH|INSERT|UPDATE|DELETE)/.test(shape) && !asked.has(shape)) {
       asked.add(shape)
       appendFileSync(join(folder, `asked-${process.pid}`), `${shape}\0`)
     }
