@@ -26,5 +26,5 @@ export function guardPartyName(bill: { now: { party: Party | null } }) {
   publish({ guardSelectedCustomerField })
   const ended = untilEnd()
   const guard = () => guardSelectedCustomerField('customerSearch', 'customerDropdown', () => (ended.aborted ? null : bill.now.party))
-  the('#accountingModal').addEventListener('hidden.bs.modal', guard)
+  the('#accountingModal').addEventListener('hidden.bs.modal', guard, { signal: ended })
 }
