@@ -41,7 +41,7 @@ let chosen = ''
 let filter: Filter = 'all'
 const search = the<HTMLInputElement>('#modSearch')
 nameForAddOns({ addBtn: '[data-add]', addManyBtn: '[data-many]' })
-addElement(html`<div class="toasts" id="toast"></div>`)
+addElement(html`<div class="toasts" id="toast"></div>`) // `ui.toast` shows its notes here, and add-ons look for this id
 const [moduleList, list] = [the('#modList'), the('#vidList')]
 dropMissingPictures(list)
 const current = () => modules.find(({ key }) => key === chosen)
