@@ -13,7 +13,7 @@ export function keyName({ ctrlKey, metaKey, altKey, shiftKey, key: typed, code }
   return `${system ? 'Meta+' : ''}${ctrlKey || metaKey ? 'Ctrl+' : ''}${altKey ? 'Alt+' : ''}${shift ? 'Shift+' : ''}${name === ' ' ? 'Space' : name}`
 }
 
-/** Returns the fields of the keyboard event for a key such as "Alt+G". */
+/** Returns the fields of the keyboard event for a key such as "Alt+G". Signs such as "/" have the code "Space": add-ons of other makers expect it. */
 export function eventOf(name: string) {
   const [key = '', ...held] = name.split('+').reverse()
   const code = /^[A-Z]$/.test(key) ? `Key${key}` : /^\d$/.test(key) ? `Digit${key}` : key.length === 1 ? 'Space' : key

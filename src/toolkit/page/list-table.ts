@@ -389,7 +389,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     isKnown: () => isKnown,
 
     rows: () => view.records,
-    searchedRows: () => view.searched,
+    searchedRows: () => view.searched(),
     found: () => view.found,
     holds: rk => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     count: () => view.count,

@@ -20,8 +20,8 @@ export interface Wanted<Row> {
 export interface ListView<Row> {
   /** All records, whatever is searched for. */
   records: readonly Row[]
-  /** Those that the search leaves, whatever the filter. */
-  searched: readonly Row[]
+  /** Returns those that the search leaves, whatever the filter. Only the filter asks for them, so they are gathered then, and not at each key. */
+  searched: () => readonly Row[]
   /** The entries that search, filter and sort leave, with the lines between them. */
   found: readonly Entry<Row>[]
   /** Those of them that aren't in closed groups. */
@@ -112,6 +112,6 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
     const rows = left(hits, stays, entries)
     const found = ordered(rows, sort && columns.find(({ name }) => name === sort.column), sort?.down ?? false)
     const isWhole = stays !== undefined || (query !== '' && !searchFolds) // what is looked for shows in every group
-    return { records: all(entries), searched: recordsSearched(hits), found, ...summed(rows, columns, entries), ...open(found, opened, isWhole) }
+    return { records: all(entries), searched: () => recordsSearched(hits), found, ...summed(rows, columns, entries), ...open(found, opened, isWhole) }
   }
 }
