@@ -621,7 +621,8 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
   const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit.filter(isAsked)], args.from || '')
   const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit.filter(isAsked)], args.from || '')
-  return { ...data, ...(await ledgerHead(db, { kind: 'head', id: head })), ...withTotals(debitRows, creditRows) }
+  const named = returns && (await ledgerHead(db, { kind: 'head', id: head })) // otherwise `data` has the account's name already
+  return { ...data, ...named, ...withTotals(debitRows, creditRows) }
 }
 
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
