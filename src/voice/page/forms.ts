@@ -207,8 +207,6 @@ export function stepForm({ choice = 1 }: VoiceCommand) {
   fail(isOn ? 'Already on the last step — say save' : 'Already on the first step')
 }
 
-/** So long may an action go on once its message is closed. */
-const answerMs = 500
 /** The sentence in which a form was saved. */
 let savedIn: number | undefined
 
@@ -221,7 +219,7 @@ export async function saveForm(form: OpenForm, rest: VoiceCommand[], doRest: DoR
     bar.log('Not saved yet — say that box again, then "save"', 'err') // "tax 27, save" would save the tax that was there before
     return halt
   }
-  await later.actionEnds(answerMs) // "save" again, said over what the page has told of the first try: that one ends only now
+  await later.actionEnds() // an earlier "save" that was refused ends only once its message is closed
   if (formOnTop()?.id !== form.id) return // it was saved after all
   const word = form.id === customerForm ? 'customer' : form.id === productForm ? 'product' : 'entry'
   const saving = form.save()

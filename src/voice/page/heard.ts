@@ -34,7 +34,6 @@ type Parse = (asked: ParseAsked) => Promise<ParseAnswer>
 /** A number alone belongs to the line that was just added. */
 const justAddedMs = 15_000
 const thanksMs = 30_000
-const answerMs = 500
 const sorry = 'Sorry, please say that again.'
 
 function inFlight(change: 1 | -1) {
@@ -77,7 +76,7 @@ async function answerPage(said: string) {
   if (!(await message.answer(given))) return false
   renewIdle()
   ok(given !== 'other' ? answered[given] : holds(now) ? 'Hold only' : now.labels.other!)
-  await later.actionEnds(answerMs) // "clear all" must not take goods that are said after the answer
+  await later.actionEnds() // "clear all" must not take goods that are said after the answer
   return true
 }
 

@@ -6,6 +6,9 @@ const turn = inTurn()
 /** Runs a job after all that came before it, and ends when it is done. An error is only logged. */
 export const enqueue = (job: () => unknown) => turn(async () => void (await job())).catch(console.error)
 
+/** So long may an action go on once its message is closed. */
+const answerMs = 500
+
 let left: { outlivesBill: boolean } | undefined
 /** The action that was begun last. It goes on when the rest of its sentence is dropped. */
 let lastAction: Promise<unknown> | undefined
@@ -14,8 +17,8 @@ export const later = {
   get isLeft() {
     return left !== undefined
   },
-  /** Resolves when the action of the page that was begun last has ended, after `mostMs` at the latest. */
-  actionEnds: (mostMs: number) => atMost(lastAction, mostMs).catch(() => {}),
+  /** Resolves when the action of the page that was begun last has ended, after half a second at the latest. Call it once the action's message is closed. */
+  actionEnds: () => atMost(lastAction, answerMs).catch(() => {}),
   drop: () => void (left = undefined),
   billEnds: () => void (left = left?.outlivesBill ? left : undefined),
   /**

@@ -134,9 +134,9 @@ export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pic
     .toLowerCase()
     .replace(/[.,!?।"'“”’]/g, ' ')
     .replace(/\b(?:jevra|jevara)\b/g, 'zevra') // as other scripts have it
-    .replace(/ (?:sar|char)$/, ' sir')
     .replace(/\s+/g, ' ')
     .trim()
+    .replace(/ (?:sar|char)$/, ' sir')
   if (!latin || latin.split(' ').length > 7) return
   const kind = (Object.keys(phrases) as Kind[]).find(kind => phrases[kind].test(latin))
   if (!kind) return

@@ -28,6 +28,7 @@ test('Small talk is answered at once in the language in which it was said, and n
     ['अलविदा', 'Bye', 'hi-IN'],
     ['सुप्रभात।', 'Good afternoon!', 'hi-IN'],
     ['ನಮಸ್ಕಾರ ಸರ್', 'Good afternoon!', 'kn-IN'],
+    ['ನಮಸ್ಕಾರ ಸರ್.', 'Good afternoon!', 'kn-IN'],
     ['कौन हो आप?', "I'm Zevra", 'hi-IN'],
     ['வணக்கம்', 'Good afternoon!', 'ta-IN'],
     ['dhanyavadagalu', "You're welcome", 'en-IN'],
