@@ -2,13 +2,14 @@
 import { salesOrder } from '../../orders/page/sales-order.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { grouped, money, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { money } from '../../toolkit/rules/inr.ts'
 import type { Bill } from '../../trade/page/bill.ts'
 import { columnsOf } from '../../trade/page/line-columns.ts'
 import type { Side } from '../../trade/page/side.ts'
 import { type BillingItem, soldBy } from '../../trade/rules/line.ts'
 import type { FieldOrder } from '../operations.ts'
 import { type FieldOrderState, fieldOrderRecord } from '../rules/field-order.ts'
+import { count } from '../rules/product-text.ts'
 
 export type OpenOrder = Bill<FieldOrderState, FieldOrder>
 
@@ -21,7 +22,7 @@ const stock = { head: 'Stock', width: 64, show: stockOf } as const
 function stockOf({ available_stock, qty, ledg_stat }: BillingItem) {
   if (ledg_stat === 1) return html`<span class="muted">—</span>`
   const there = available_stock || 0
-  return html`<span class="${there < qty && 'short'}">${grouped(roundQuantity(there))}</span>`
+  return html`<span class="${there < qty && 'short'}">${count(there)}</span>`
 }
 
 export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
@@ -61,7 +62,7 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
     }
     const { short, message } = answer
     if (short.length === 0) return { success: false, title: 'Order not saved', message, icon: 'error' }
-    const figure = (amount: number) => html`<b>${grouped(roundQuantity(amount))}</b>`
+    const figure = (amount: number) => html`<b>${count(amount)}</b>`
     const lines = short.map(({ prod_name, need, stock }) => html`${prod_name}: need ${figure(need)}, stock ${figure(stock)}<br>`)
     const title = 'Not enough stock'
     return {

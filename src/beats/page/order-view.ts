@@ -3,8 +3,8 @@ import { must } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
+import { count } from '../rules/product-text.ts'
 import { notDone } from './not-done.ts'
-import { count } from './product-search.ts'
 
 /** Shows the lines and the total of a saved order, or says why it can't be read. */
 export async function viewOrder(so_mas_id: number) {

@@ -8,10 +8,11 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { BeatProduct } from '../operations.ts'
+import { productText } from '../rules/product-text.ts'
 import type { Call, DayState } from './day.ts'
 import { dialog } from './dialog.ts'
 import { notDone } from './not-done.ts'
-import { productSearch, productText } from './product-search.ts'
+import { productSearch } from './product-search.ts'
 
 const reasons = ['Damaged', 'Expired', 'Near expiry', 'Not selling', 'Wrong product', 'Quality complaint', 'Other']
 

@@ -5,8 +5,8 @@ import { latest } from '../../toolkit/page/latest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { soldBy } from '../../trade/rules/line.ts'
+import { count, productText } from '../rules/product-text.ts'
 import { dialog } from './dialog.ts'
-import { count, productText } from './product-search.ts'
 
 const MOST = 100
 const PAUSE_MS = 220

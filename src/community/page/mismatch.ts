@@ -58,8 +58,8 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     { key: 'Escape', layer: 'popup', when: () => shows('[data-cancel]'), act: showList },
   ])
 
-  /** The place in the list of the line that was looked at last. */
-  let latest = 0
+  /** The index in `open` of the line that was shown last. */
+  let lastShown = 0
   function showList() {
     const says =
       open.length > 0
@@ -77,7 +77,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
             )
       }</ul></div>
       <div class="modal-footer"><button type="button" class="btn btn-primary" data-continue ${open.length > 0 && html`disabled`}>${open.length > 0 ? 'Resolve all items to continue' : 'Continue'}</button></div>`.text
-    the(open.length > 0 ? `[data-resolve="${Math.min(latest, open.length - 1)}"]` : '[data-continue]', content).focus()
+    the(open.length > 0 ? `[data-resolve="${Math.min(lastShown, open.length - 1)}"]` : '[data-continue]', content).focus()
   }
 
   function showLine(asked: OpenLine) {
@@ -175,7 +175,7 @@ export async function settleMismatches({ bill, enterProduct }: Opened, open: Ope
     const button = (target as Element).closest<HTMLButtonElement>('button')
     if (!button) return
     const { resolve } = button.dataset
-    if (resolve !== undefined) showLine(open[(latest = Number(resolve))]!)
+    if (resolve !== undefined) showLine(open[(lastShown = Number(resolve))]!)
     else if (button.matches('[data-cancel]')) showList()
     else if (button.matches('[data-continue]')) closeModal(modal)
   })

@@ -102,7 +102,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
 
   /** Returns this PC's status without one-time passwords, which are for one window alone. */
   const chip = async (): Promise<Standing> => {
-    if (config.role().mode === 'standalone') await remote.looked() // after a login the cloud's first answer may still be on its way
+    if (isAlone()) await remote.looked() // after a login the cloud's first answer may still be on its way
     const now = await standing.asOf(FRESH_MS)
     return now.mode === 'standalone' || !now.status ? now : { ...now, status: { ...now.status, offline_otps: undefined } }
   }
