@@ -75,7 +75,7 @@ publish({
     r2: (value: unknown) => Math.round((Number(value) || 0) * 100) / 100,
     emptyStore,
     async loadStore(): Promise<Store> {
-      const { isLost: _isLost, ...store } = { isLost: false, ...((await ask('readReconStore')) ?? emptyStore()) }
+      const { isLost: _isLost, ...store } = (await ask('readReconStore')) ?? { ...emptyStore(), isLost: false }
       return store
     },
     async saveStore(store: Store) {

@@ -1,5 +1,6 @@
 // What both lists of the bank's pages show in the same way, and their guide.
 import { the } from '../../toolkit/page/dom.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money, sumOf } from '../../toolkit/rules/inr.ts'
 
@@ -33,6 +34,6 @@ export function addGuide(name: string, box: HTMLElement, ...buttons: HTMLElement
   for (const button of buttons)
     button.addEventListener('click', () => {
       box.hidden = !box.hidden
-      localStorage.setItem(key(name), box.hidden ? '1' : '0')
+      keepText(key(name), box.hidden ? '1' : '0')
     })
 }

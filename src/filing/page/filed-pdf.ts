@@ -1,5 +1,6 @@
 // Downloads the copy of a filed return, and remembers who signs: this PC keeps name and designation for each GSTIN.
 import { ask } from '../../toolkit/page/ask.ts'
+import { keepText } from '../../toolkit/page/known.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -43,9 +44,7 @@ const boxOf = (id: string) => document.getElementById(id) as HTMLInputElement | 
 let key = ''
 function remember() {
   const record = Object.fromEntries(Object.entries(boxes).map(([field, id]) => [field, boxOf(id)?.value ?? '']))
-  try {
-    localStorage.setItem(key, JSON.stringify(record))
-  } catch {} // typing works without it
+  keepText(key, JSON.stringify(record))
 }
 /** Fills the empty boxes for the signatory's name and designation. This PC remembers the last texts for each GSTIN. */
 export function initSignatory(gstin: string) {

@@ -41,7 +41,10 @@ const columnOf = (section: Section, column: SectionColumn): Column<SectionRow> =
   head: column.short ?? column.head,
   about: column.short && column.head,
   kind: column.kind === 'amount' ? 'amount' : isFigure(column) ? 'count' : 'text',
-  show: row => (whole.includes(column.name) ? html`<span class="whole">${cellText(column, row, false)}</span>` : cellText(column, row, false)),
+  show: row => {
+    const text = cellText(column, row, false)
+    return whole.includes(column.name) ? html`<span class="whole">${text}</span>` : text
+  },
   words: row => cellText(column, row, false),
   rest: column.name === 'description' || column.name === 'receiverName' || undefined,
   wide: column.name === 'natureOfDocument' || undefined,

@@ -123,7 +123,10 @@ export function ledgerSheet<Row extends object>({
     const figures = Object.fromEntries(Object.entries(list.sums()).map(([name, amount]) => [name, { amount }]))
     return Object.keys(figures).length > 0 ? [{ text: 'Total', figures }] : []
   }
-  /** Saves the list as a file, unless it hasn't been read. `title` and `about`: the two lines above it. */
+  /**
+   * Saves the list as a file, unless it hasn't been read. `title` and `about`: the two lines above it. `send`: with `exportModel` the page's filtered list is
+   * saved instead, if there is one.
+   */
   const save = async (way: Way, title = shown?.title, about = period(), send: typeof sendModel | typeof exportModel = sendModel) =>
     shown && !files[0]!.disabled && send(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
   for (const button of files) button.addEventListener('click', () => void save(button.dataset.way as Way, undefined, undefined, exportModel))

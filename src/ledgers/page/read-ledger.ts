@@ -56,8 +56,8 @@ async function withParty(advance: UnusedAdvance): Promise<UnusedAdvance> {
 }
 
 /**
- * Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. When they can't be read, ledgers are shown with
- * them, and the user reads that.
+ * Reads the advances of all customers and suppliers that are still unused on the day `to`, each with its party. When they can't be read, the list is empty: then
+ * the ledgers' figures include them, and a message says so.
  */
 export async function unusedAdvances(to: Day) {
   const all = await must('getPartyUnusedAdvances', { to }).catch(({ reason }: Unanswered) => {
@@ -127,8 +127,8 @@ async function investTypes() {
 }
 
 /**
- * Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. While
- * the types can't be read, it is marked with `isSought`.
+ * Returns a ledger of capital or loans with its id, which the server doesn't send. Other ledgers come back unchanged, and so do ledgers that aren't found. When
+ * the types of capital and loans can't be read, the ledger comes back marked `isSought`.
  */
 export async function withLedgerId(ledger: LedgerRef): Promise<LedgerRef> {
   const name = ledger.name.split('\n')[0]!.trim().toLowerCase()

@@ -16,7 +16,7 @@ export interface LedgerRef {
   categ?: number | string
   /** The id isn't known yet, and must be looked up in the list of ledgers. */
   isListed?: true
-  /** The investment types couldn't be read, which may have the id: they are asked for again with the entries. */
+  /** The id isn't known yet, as the types of capital and loans couldn't be read. They are read again before the ledger's entries. */
   isSought?: true
   /** Set for a member of Debtors or Creditors: their ledgers leave out unused advances of this side. */
   owes?: UnusedAdvance['side']
