@@ -23,6 +23,7 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> &
 
   /** Saves a new organisation. Only this save sends pictures as files. */
   async addOrganisation(org) {
+    const hasOwnDatabase = cloud.isThere !== undefined
     const parts = {
       org_name: org.org_name,
       org_addr: org.org_addr,
@@ -49,12 +50,12 @@ export const organisationWork = ({ cloud }: Host): WorkOf<typeof organisation> &
       fpi_start_pattern: org.fpi_start_pattern,
       ownership_type: org.ownership_type,
       org_type: org.org_type,
-      banks: org.banks ?? (cloud.isThere ? undefined : []),
+      banks: org.banks ?? (hasOwnDatabase ? undefined : []),
       ...upload('org_logo', 'logo.jpg', org.org_logo),
       ...upload('org_signature', 'signature.jpg', org.org_signature),
     }
-    // A form has '' for a missing field. A company's own database refuses what lacks one, so there the form leaves it out.
-    const sent = cloud.isThere ? Object.fromEntries(Object.entries(parts).filter(([, value]) => value !== undefined)) : parts
+    // A missing field is sent as ''. A company's own database isn't sent it at all, so that it refuses an organisation without a field that it needs.
+    const sent = hasOwnDatabase ? Object.fromEntries(Object.entries(parts).filter(([, value]) => value !== undefined)) : parts
     const reply = await cloud.userForm('addOrganisation_desk', sent)
     if (!unrefused(reply)) throw new Refusal(whyUnsaved(reply.message ?? '', reply))
     return { success: true, org_id: reply.org_id as number }

@@ -6,7 +6,7 @@ import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import { few } from '../../toolkit/rules/counted.ts'
-import { money, roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
+import { money, roundToRupee, sumOf } from '../../toolkit/rules/inr.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type ClassBill, students } from '../operations.ts'
 import { studentSheet } from '../rules/student-sheet.ts'
@@ -39,7 +39,7 @@ const classOnce = (unfinished: Unfinished) =>
     {
       word: 'class bill',
       screen: 'fee_sheet',
-      amount: ({ students }) => roundMoney(students.reduce((sum, { net_total }) => sum + net_total, 0)),
+      amount: ({ students }) => sumOf(students.map(({ net_total }) => net_total)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
       how: ['confirm_paid'],
       isAlone: (sent, asked) => sent.cron_date === asked.cron_date,

@@ -14,7 +14,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { circle } from '../../toolkit/rules/columns.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { inGroups } from '../../toolkit/rules/list-lines.ts'
 import type { ClassFee } from '../operations.ts'
 import { frequencyName } from '../rules/frequencies.ts'
@@ -49,7 +49,7 @@ const amounts = new Map<number, string>()
 const chosen = () => fees.filter(({ prd_freq_id }) => selected.has(prd_freq_id))
 const of = () => ({ class_id: idOf('class'), batch_id: idOf('batch') })
 const amountOf = ({ prd_freq_id }: Fee) => roundMoney(Number(amounts.get(prd_freq_id)) || 0)
-const total = () => roundMoney(chosen().reduce((sum, fee) => sum + amountOf(fee), 0))
+const total = () => sumOf(chosen().map(amountOf))
 const tag = (id: number) => html`<span class="badge-soft">${frequencyName(id)}</span>`
 const gst = ({ with_gst }: { with_gst?: number }) => with_gst === 1 && html` <small class="muted">with GST</small>`
 
@@ -207,7 +207,7 @@ function load() {
         ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
         (_key, own) => {
           const { class_name, batch_name } = own[0]!
-          const sum = roundMoney(own.reduce((sum, { prod_Amt }) => sum + prod_Amt, 0))
+          const sum = sumOf(own.map(({ prod_Amt }) => prod_Amt))
           return {
             text: html`<span class="fee-group">${circle(class_name)}<b>${class_name}</b> <span class="muted">Batch ${batch_name} · Total ₹ ${money(sum)}</span>
               <span class="badge-soft">${counted(own.length, 'fee')}</span></span>`,

@@ -7,10 +7,11 @@ import { partyFile, student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
+import { keptNumbers } from '../../toolkit/page/kept-numbers.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { type Column, rowText } from '../../toolkit/rules/columns.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 
 const { org_type } = await needed(must('getOrganisation'))
@@ -36,8 +37,7 @@ const columns = (gst: boolean): Column<Student>[] => [
     : []),
 ]
 
-/** The number of each student in the whole list, from 1. It stays the same while a search hides others, and the search finds it, too. */
-const numbers = new WeakMap<Student, number>()
+const numbers = keptNumbers(() => columns(form.gst()))
 
 const page: RecordPage<Student> = recordPage<Student>({
   title: 'Student Master',
@@ -70,15 +70,10 @@ const page: RecordPage<Student> = recordPage<Student>({
     columns: columns(true),
     record: ({ id }) => `party:${id}`,
     name: ({ cus_name }) => cus_name,
-    number: student => numbers.get(student),
-    words: student => `${numbers.get(student)} ${rowText(columns(form.gst()), student)}`,
+    ...numbers.options,
   },
   gate: async action => action(), // a student is corrected without the password
-  async load() {
-    const students = (await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student) // some servers list suppliers with them
-    for (const [place, student] of students.entries()) numbers.set(student, place + 1)
-    return students
-  },
+  load: async () => numbers.count((await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student)), // some servers list suppliers with them
   save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
   saved(_student, isNew) {
     ui.toast(`Student ${isNew ? 'Added' : 'Updated'}`, 'success', '', 1200)

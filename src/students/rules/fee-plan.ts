@@ -1,5 +1,5 @@
 // The plan of what each student of a class pays in a period. A plan posts nothing.
-import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { withOthersChanges, withOthersRows } from '../../toolkit/rules/others-changes.ts'
 import { partOf, percentOf } from './fee-sheet.ts'
 
@@ -34,7 +34,7 @@ export const newStudent = (): PlannedStudent => ({
 })
 /** True for a fee that was typed but not picked from the list. */
 export const isUnpicked = ({ product_id, product_name, amount }: PlannedFee) => !Number(product_id) && (product_name.trim() !== '' || Number(amount) > 0)
-export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => roundMoney(fees.reduce((sum, { amount }) => sum + (Number(amount) || 0), 0))
+export const grossOf = ({ fees }: Pick<PlannedStudent, 'fees'>) => sumOf(fees.map(({ amount }) => Number(amount) || 0))
 
 /**
  * Returns a student's concession in rupees and in percent, and the `total` to pay. With `typed`, the rupees follow from the percentage. Without it, the

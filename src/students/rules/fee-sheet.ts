@@ -1,5 +1,5 @@
 // Sums and concessions of the fee sheet.
-import { roundHalfUp, roundMoney } from '../../toolkit/rules/inr.ts'
+import { roundHalfUp, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import type { ClassBill, Classmate, FeeColumn } from '../operations.ts'
 
@@ -18,7 +18,7 @@ export const partOf = (gross: number, percent: number) => roundHalfUp((gross * p
 export const percentOf = (gross: number, amount: number) => (gross > 0 ? Math.round((paise(amount) * 10_000) / paise(gross)) / 100 : 0)
 
 /** Returns the sum of the fees in a student's boxes. */
-export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => roundMoney(fees.reduce((sum, fee) => sum + amountIn(texts[feeBox(fee)]), 0))
+export const grossOf = (texts: FeeTexts, fees: readonly FeeColumn[]) => sumOf(fees.map(fee => amountIn(texts[feeBox(fee)])))
 
 /** Returns a student's fees (`gross`), the `concession`, and what is left to pay (`net`). `texts`: the texts in the student's boxes. */
 export function sumsOf(texts: FeeTexts, fees: readonly FeeColumn[]) {

@@ -2,12 +2,13 @@
 //
 //   const batches = recordPopup({ id: 'batch', word: 'Batch', form, columns, read: () => must('getBatches'), … })
 //   await batches()   // resolves when the pop-up has closed
-import { type Column, rowInWords, rowText } from '../rules/columns.ts'
+import { type Column, rowInWords } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { withOthersChanges } from '../rules/others-changes.ts'
 import { addElement, the } from './dom.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
+import { keptNumbers } from './kept-numbers.ts'
 import { addKeys } from './keys.ts'
 import { listCursor } from './list-cursor.ts'
 import { listTable } from './list-table.ts'
@@ -97,12 +98,11 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   }
   add?.addEventListener('click', toForm)
 
-  /** The place of each record among all that were read, from 1. */
-  const numbers = new WeakMap<R, number>()
+  const numbers = keptNumbers(() => columns)
   const list = listTable<R>({
     into: the(`#${id}List`, root),
     ...(options.numbered === false && { number: false }),
-    ...(options.numbered && { number: record => numbers.get(record), words: record => `${numbers.get(record)} ${rowText(columns, record)}` }),
+    ...(options.numbered && numbers.options),
     ...(title && { title, about, tools: the('.head-tools') }),
     search,
     bodyId: `${id}Rows`,
@@ -121,13 +121,7 @@ export function recordList<R extends { id: number }, Entry>(root: HTMLElement, o
   })
   listCursor(list, { search, leave: () => (search ?? form).focus() })
   /** Reads the records into the list. The user is told when they can't be read. */
-  const reload = () =>
-    list.read(
-      options.read().then(records => {
-        for (const [place, record] of records.entries()) numbers.set(record, place + 1)
-        return records
-      }),
-    )
+  const reload = () => list.read(options.read().then(numbers.count))
   /** Tells why the server refused. The list is read again: it shows what stands in the way, or that only the answer got lost. */
   function refused(title: string, why: string) {
     void Promise.all([reload(), options.changed?.()])
