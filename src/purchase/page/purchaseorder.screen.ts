@@ -1,11 +1,11 @@
 // The Purchase page, where the bills of suppliers are entered.
-import { guardPartyName } from '../../billing/page/guard-party-name.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { PartyCard } from '../../trade/operations.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
+import { guardPartyName } from '../../trade/page/guard-party-name.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { cardMarkup } from '../../trade/page/party-box.ts'
 import { publishState } from '../../trade/page/published.ts'
