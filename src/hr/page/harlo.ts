@@ -129,3 +129,19 @@ export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], valu
     const empty = typeof field.start === 'number' && !field.required ? 0 : ''
     return { ...field, options: [...(none ? [{ value: empty, text: none }] : []), ...listed] } as typeof field
   })
+
+/** What add-ons may ask about HR. `boot` has the record as it was last read. */
+publish({
+  Harlo: {
+    get boot() {
+      return boot
+    },
+    refreshBoot,
+    can,
+    emp: employee,
+    empTypeName: typeName,
+    /** Returns a field of a row in one of the lists of `boot`: lookup('departments', 3, 'dept_name'). */
+    lookup: (list: string, id: unknown, field: string) =>
+      (boot as unknown as Record<string, Record<string, unknown>[] | undefined>)[list]?.find(row => String(row.id) === String(id))?.[field] ?? '',
+  },
+})
