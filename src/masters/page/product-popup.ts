@@ -43,7 +43,11 @@ const words: Record<Task, { title: string; save: string; done: string }> = {
 
 /** The saved product in the pop-up that was used last. */
 let opened: Product | undefined
+/** The product to which the pop-up adds a batch. */
+let batchOf: Product | undefined
 publishLive({
+  quickBatchMode: { get: () => batchOf !== undefined },
+  quickBatchProdId: { get: () => batchOf?.id ?? null },
   editingProductId: { get: () => opened?.id ?? '' },
   editingProductCat: { get: () => opened?.prod_cat ?? 0 },
   editingManufacture: { get: () => opened?.manufacture_stat ?? 0 },
@@ -70,7 +74,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
         if (isOpen(modal.id)) form.focus() // the user wants another name
       }),
     more,
-    asBatch: product => begin('batch', () => form.toBatch(product, true)),
+    asBatch: product => begin('batch', () => form.toBatch(product, true), product),
   })
   const modal = addElement(markup(form.markup))
   const element = the<HTMLFormElement>('#quickProductForm')
@@ -86,7 +90,8 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
 
   function begin(now: Task, fill: () => void, product?: Product) {
     task = now
-    editing = opened = product
+    editing = opened = now === 'edit' ? product : undefined
+    batchOf = now === 'batch' ? product : undefined
     fill()
     modal.dataset.task = now
     the('#productQuickModalLabel').textContent = words[now].title
@@ -94,7 +99,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     the<HTMLInputElement>('#q_batch_id').value = String(product?.batch_id ?? '')
     anotherBatch.hidden = now !== 'edit' || !facts.severalBatches
   }
-  const addBatch = (product: Product) => begin('batch', () => form.toBatch(product))
+  const addBatch = (product: Product) => begin('batch', () => form.toBatch(product), product)
 
   /** Saves the product, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
@@ -145,7 +150,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     /** Goes on with a new batch of the saved product with this id. `keepsEntries`: keeps what is typed. */
     toBatch(id: number, keepsEntries = false) {
       const product = products().find(product => product.id === Number(id))
-      if (product) begin('batch', () => form.toBatch(product, keepsEntries))
+      if (product) begin('batch', () => form.toBatch(product, keepsEntries), product)
     },
     /** Ends the entry of a batch; a saved product that is being corrected stays. `isNext`: another new product follows, which is similar to the last. */
     endBatch(isNext = false) {
