@@ -7,9 +7,6 @@ import { html } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import { percentOf, taxOf } from '../rules/expense.ts'
 
-/** The id of the rate of 0 %. */
-const NO_TAX = '1'
-
 /**
  * Makes the part of a voucher's form for GST. Call `placed` when its `markup` is on the page. `fields` returns the typed tax. `beforeTax` must return the
  * amount before tax. `inOne`: true to return IGST whole as `cgst`, not in two halves.
@@ -17,6 +14,8 @@ const NO_TAX = '1'
 export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number; inOne: boolean; changed: () => void }) {
   const type = () => the<HTMLSelectElement>('#tax_type')
   const rate = () => the<HTMLSelectElement>('#tax_id')
+  /** Returns the id of the rate of 0 %. */
+  const noTax = () => [...rate().options].find(({ value, dataset }) => value !== '' && !Number(dataset.tax))?.value ?? ''
   let isRegistered = false
   /** An option for the open entry's rate, when that rate was switched off since. */
   let own: HTMLOptionElement | undefined
@@ -43,7 +42,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
     rate().innerHTML = html`<option value="">Select Tax %</option>${taxes.map(
       ({ id, tax_name, tax_val }) => html`<option value="${id}" data-tax="${tax_val}">${tax_name}</option>`,
     )}`.text
-    if (isRegistered) rate().value = NO_TAX
+    if (isRegistered) rate().value = noTax()
     type().disabled = rate().disabled = !isRegistered
     show()
   }
@@ -60,7 +59,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       ready = begin()
       for (const select of [type(), rate()])
         select.addEventListener('change', () => {
-          if (type().value === '') rate().value = NO_TAX
+          if (type().value === '') rate().value = noTax()
           show()
           changed()
         })
@@ -86,11 +85,11 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       offer(0, 0)
       type().disabled = !isRegistered
       type().value = ''
-      rate().value = isRegistered ? NO_TAX : ''
+      rate().value = isRegistered ? noTax() : ''
       show()
     },
-    /** Returns the typed tax. */
-    amounts: () => taxOf(beforeTax(), type().value === '' ? 0 : percent(), inOne && type().value === '1'),
+    /** Returns the typed tax. A rate that an add-on chose without a type counts as IGST. */
+    amounts: () => taxOf(beforeTax(), percent(), inOne && type().value !== '0'),
     /** Returns the typed tax with its type and rate. */
     fields: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.amounts() }),
     showFigures() {
