@@ -159,6 +159,7 @@ function keep(list: readonly Product[]) {
 }
 
 publish({
+  loadProducts: () => page.reload(),
   moveNext: goOn, // also runs after a remembered value was chosen
   movePrev: form.goBack,
   focusFirstCreateField: form.focus,
