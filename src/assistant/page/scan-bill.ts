@@ -110,6 +110,7 @@ async function fill({ bill }: Opened, review: Review, { number, date }: TickedHe
       return { lines, changes: number === undefined ? {} : { number } }
     },
   })
+  if (number !== undefined) the('#invoiceNo').dispatchEvent(new Event('input', { bubbles: true })) // for add-ons
   return () => {
     if (date) typeDate(date)
     const skipped = review.lines.filter(({ product }) => !product).length
