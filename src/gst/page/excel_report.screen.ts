@@ -167,6 +167,13 @@ toggle.addEventListener('click', () => {
   rowMenu(toggle, xmlMenu, undefined)
   for (const [place, entry] of document.querySelectorAll<HTMLElement>('.row-menu [role=menuitem]').entries()) entry.dataset.sheetXml = xmlMenu[place]!.name
 })
+// Add-ons may have buttons of their own with `data-sheet-xml`: they do the same as the menu's entries.
+document.addEventListener('click', event => {
+  const button = (event.target as Element).closest<HTMLElement>('[data-sheet-xml]:not([role=menuitem])')
+  if (!button) return
+  event.preventDefault()
+  void exportXml(button.dataset.sheetXml as XmlSheet | 'all')
+})
 
 the('#loadBtn').addEventListener('click', () => void load())
 the('#exportExcelBtn').addEventListener('click', () => void exportExcel())
