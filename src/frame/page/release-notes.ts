@@ -46,7 +46,8 @@ const read = latest(
   },
 )
 
-function showList() {
+/** Shows the list of notes in the pop-up. Add-ons call it by this name. */
+export function showReleaseList() {
   popup.showList()
   the('#releaseIframeView').replaceChildren() // stops a film that plays there
   if (notes) return
@@ -67,19 +68,23 @@ function showDetails(note: ReleaseNote | undefined) {
 sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
 }
 
+/** Shows the page of a note, or of the note with this id, in the pop-up. For add-ons: it doesn't open the pop-up. */
+export const openReleaseDetail = (note: ReleaseNote | number | string) =>
+  showDetails(typeof note === 'object' ? note : notes?.find(({ id }) => String(id) === String(note)))
+
 function press({ target }: Event) {
   const id = (target as Element).closest<HTMLElement>('.opens')?.dataset.release
-  if (id && !(target as Element).closest('a')) showDetails(notes?.find(note => String(note.id) === id))
+  if (id && !(target as Element).closest('a')) openReleaseDetail(id)
 }
 the('#releaseListView').addEventListener('click', press)
 the('#releaseListView').addEventListener('keydown', event => event.key === 'Enter' && press(event))
-the('#releaseBackBtn').addEventListener('click', showList)
+the('#releaseBackBtn').addEventListener('click', showReleaseList)
 popup.popup.addEventListener('hidden.bs.modal', () => the('#releaseIframeView').replaceChildren())
 
 /** Opens the list of What's New, or the page of one `note`. Resolves when the pop-up has closed. */
 export function openReleaseNotes(note?: ReleaseNote) {
   notes = undefined
   if (note) showDetails(note)
-  else showList()
+  else showReleaseList()
   return popup.open()
 }

@@ -219,7 +219,7 @@ popup.addEventListener('hide.bs.modal', event => {
   void leaveNote(close)
 })
 the('#stickyNewBtn').addEventListener('click', () => showNote(undefined))
-the('#stickyBackBtn').addEventListener('click', () => leaveNote(backToList))
+the('#stickyBackBtn').addEventListener('click', () => stickyShowList())
 the('#stickyDeleteBtn').addEventListener('click', remove)
 form.addEventListener('submit', event => {
   event.preventDefault()
@@ -233,3 +233,15 @@ export function openSticky() {
   void load()
   return open()
 }
+
+// What add-ons call, by these names.
+export const stickyShowList = () => leaveNote(backToList)
+/** Shows the note with this id, or without one a new note. */
+export async function stickyShowDetail(id?: number | string | null) {
+  const find = () => notes.find(note => String(note.id) === String(id))
+  if (id && !find()) await load()
+  if (!id || find()) await leaveNote(() => void showNote(id ? find() : undefined))
+}
+export const stickySetStatus = (status: number | string) => setStatus(Number(status))
+export const stickySave = async () => void (current !== null && (await save()))
+export const stickyDelete = remove

@@ -33,6 +33,11 @@ const tools: [name: string, button: string, key: string, says: string, open: () 
   ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
 ]
 
+/** Publishes functions of a module that loads when an add-on first calls one of them. */
+function publishFrom<Name extends string>(load: () => Promise<Record<Name, (asked: never) => unknown>>, names: Name[]) {
+  publish(Object.fromEntries(names.map(name => [name, async (asked: never) => (await load())[name](asked)])))
+}
+
 const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 
 /** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
@@ -45,5 +50,8 @@ export function installTools() {
   void askLater('getReleaseNotes').then(notes => setBadge('releaseBadge', isNews(notes, localStorage.getItem(LAST_SEEN))))
   const lookForNotes = () => void askLater('getStickyNotes').then(notes => setBadge('stickyBadge', notes.some(waitsForMe)))
   lookForNotes()
+  publish({ checkStickyBadge: lookForNotes })
+  publishFrom(() => import('./release-notes.ts'), ['openReleaseDetail', 'showReleaseList'])
+  publishFrom(() => import('./sticky-notes.ts'), ['stickyShowList', 'stickyShowDetail', 'stickySetStatus', 'stickySave', 'stickyDelete'])
   renewed.on(lookForNotes)
 }
