@@ -84,6 +84,16 @@ test('a colleague can change only their own status of a note', async () => {
   expect(task).toEqual({ task_status: 2 })
 })
 
+test('an add-on shows a note by its id before the list was ever open, and nothing for an id that no note has', async () => {
+  const { page } = await openScreen('home')
+  const show = (id: number) => page.evaluate(id => (window as unknown as { stickyShowDetail(id: number): Promise<void> }).stickyShowDetail(id), id)
+  await show(999)
+  expect(await text(page, '#stickyModalTitle')).toBe('Sticky') // a new note here would be saved in place of the one that is gone
+  const [{ id }] = (await page.evaluate(() => fetch('/host/getStickyNotes', { method: 'POST', body: '{}' }).then(reply => reply.json()))).answer
+  await show(id)
+  expect([await text(page, '#stickyModalTitle'), await page.$eval('#sticky_id', box => (box as HTMLInputElement).value)]).toEqual(['Note', String(id)])
+})
+
 test('a note is written and assigned; it can’t be saved, and so taken from anybody, while the users can’t be read', async () => {
   const { page, cloud } = await openScreen('home')
   cloud.misbehave('getStickyAssignableUsers_desk', 'drop')

@@ -1,9 +1,12 @@
 // The offer of batches that a new product can start from, and the steps of product forms, under the names by which add-ons of other makers call them.
+import { usable } from '../../toolkit/page/controls.ts'
+import { stepPanels } from '../../toolkit/page/form-steps.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { Batch, Product } from '../operations.ts'
 import { findByName } from '../rules/product.ts'
 import { askAddAsBatch } from './add-as-batch.ts'
 import { clearBatchCache, offerBatches } from './batch-offer.ts'
+import { tidyForm } from './tidy-form.ts'
 
 interface Picker {
   /** The ids of the four boxes. */
@@ -18,7 +21,7 @@ interface Picker {
 interface OpenForm {
   showFirst: () => void
   /** Fills the form from a similar product's batch. `isFree`: the selling price becomes 0. */
-  startFrom: (batch: Batch, product: Product, isFree?: boolean) => void
+  startFrom?: (batch: Batch, product: Product, isFree?: boolean) => void
 }
 const quickForm = 'quickProductForm'
 const forms = new Map<string, OpenForm>()
@@ -39,7 +42,7 @@ const ProductBatchAssist = {
     offerBatches({ box: name => document.getElementById(idOf[name]) as HTMLInputElement | null, products: getProducts, isNew: isActive, take: onUse })
   },
   clearBatchCache: (product?: number | string | null) => clearBatchCache(product ? Number(product) : undefined),
-  fillQuickFormFromBatch: (batch: Batch, product: Product, { zeroPrice = false } = {}) => forms.get(quickForm)?.startFrom(batch, product, zeroPrice),
+  fillQuickFormFromBatch: (batch: Batch, product: Product, { zeroPrice = false } = {}) => forms.get(quickForm)?.startFrom?.(batch, product, zeroPrice),
 }
 
 const panels = (id: string) => [...document.querySelectorAll(`#${id} .q-step-panel`)]
@@ -50,8 +53,41 @@ function goTo(id: string, step: number) {
   heads[Math.max(0, Math.min(step, heads.length - 1))]?.click()
 }
 
+/** Makes the steps of a form that an add-on has put on the page work. Nivra's own forms do so already. */
+function initQuickModalStepper(id = quickForm) {
+  const form = document.getElementById(id)
+  if (!form || forms.has(id) || panels(id).length === 0) return
+  const steps = stepPanels(form)
+  function show(step: number) {
+    steps.show(step)
+    const isLast = steps.now === steps.panels.length - 1
+    const hidden = { back: steps.now === 0, next: isLast, 'final-actions': !isLast }
+    for (const [part, isHidden] of Object.entries(hidden))
+      for (const element of form!.querySelectorAll(`[data-step-${part}]`)) element.classList.toggle('q-step-hide', isHidden)
+  }
+  form.addEventListener('click', ({ target }) => {
+    const pressed = (target as Element).closest('.q-stepper-step, [data-step-back], [data-step-next]')
+    if (!pressed) return
+    const head = steps.heads.indexOf(pressed as HTMLElement)
+    show(head >= 0 ? head : steps.now + (pressed.matches('[data-step-next]') ? 1 : -1))
+    ;[...steps.panels[steps.now]!.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)?.focus()
+  })
+  // Enter in a box leads on, but doesn't save: boxes of other steps may still be empty.
+  addEventListener('keydown', event => {
+    const at = event.target as Element
+    if (event.key === 'Enter' && form.contains(at) && at.matches('input, select')) event.preventDefault()
+  })
+  forms.set(id, { showFirst: () => show(0) })
+  show(0)
+}
+
 publish({
   ProductBatchAssist,
+  initQuickModalStepper,
+  initProductFormModern(root: HTMLElement | string = quickForm) {
+    const form = typeof root === 'string' ? document.getElementById(root) : root
+    if (form && !forms.get(form.getAttribute('id') ?? '')?.startFrom) tidyForm(form) // Nivra's own are tidy
+  },
   qModalStepperNext: (id = quickForm) => goTo(id, openStep(id) + 1),
   qModalStepperBack: (id = quickForm) => goTo(id, openStep(id) - 1),
   qModalStepperIsFirstStep: (id = quickForm) => openStep(id) <= 0,
