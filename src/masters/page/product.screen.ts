@@ -22,6 +22,7 @@ import { isBought, isService, isSold, productColumns, productFacts, productFile 
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
+import { publishLabelSettings } from './label-settings.ts'
 import { boxNames, pictureTaker } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
@@ -196,7 +197,10 @@ publishLive({
 })
 const ofCompany = { hasGST: facts.gst, barcodeEnabled: facts.barcodes }
 void company.then(
-  ([org]) => publish({ productTableCtx: { org, ...ofCompany } }),
+  ([org, settings]) => {
+    publish({ productTableCtx: { org, ...ofCompany } })
+    publishLabelSettings(settings)
+  },
   () => {}, // the screen tells the user
 )
 productMaster.begins({ products: () => everything, reload: page.reload, addTool: page.addTool })

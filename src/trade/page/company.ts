@@ -1,6 +1,7 @@
 // Reads what a bill must know of its company. A slow server keeps nobody from billing: the page opens with the facts of last time. If they have changed, the
 // page is put right and keeps what was entered, and nothing is saved by the old ones.
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
+import { publishLabelSettings } from '../../masters/page/label-settings.ts'
 import { type ProductFacts, productFacts } from '../../masters/rules/product.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
@@ -34,6 +35,7 @@ export interface Company {
 async function read(): Promise<Company> {
   const [org, settings, user] = await Promise.all([must('getOrganisation'), must('getSettings').then(settingsOf), must('getLocalUser')])
   const product = productFacts(org, settings)
+  publishLabelSettings(settings)
   return {
     facts: {
       taxed: hasGst(org.org_gst),
