@@ -453,3 +453,24 @@ test('add-ons move the cursor through the steps of the form, also from a list', 
   expect(await after('focusQuickNavEl(getQuickFormNavigableElements().at(-1)); moveNext(document.activeElement)')).toBe('tax_id')
   expect(await after('focusFirstCreateField()')).toBe('prod_name')
 })
+
+test('a form that an add-on brings gets steps, and its columns share the width of hidden ones', async () => {
+  const { page } = await openMaster()
+  await page.$eval('#page', screen => {
+    screen.insertAdjacentHTML(
+      'afterbegin',
+      `<form id="theirs"><ol class="q-stepper"><li class="q-stepper-step">Name</li><li class="q-stepper-step">Price</li></ol>
+      <div class="q-step-panel"><div class="row"><div class="col-md-6" id="left"><input id="first"></div><div class="col-md-6" id="right"><input></div></div></div>
+      <div class="q-step-panel"><input id="last"></div><button type="button" data-step-next>Next</button><button data-step-final-actions>Save</button></form>`,
+    )
+    document.querySelector('#theirs')!.addEventListener('submit', () => document.querySelector('#theirs')!.remove())
+  })
+  await page.evaluate("initQuickModalStepper('theirs'); initProductFormModern('theirs'); document.querySelector('#right').style.display = 'none'")
+  await page.waitForFunction("document.querySelector('#left').style.width === '100%'")
+  await page.$eval('#right', column => (column as HTMLElement).style.removeProperty('display'))
+  await page.waitForFunction("document.querySelector('#left').style.width === '50%'")
+  await page.click('#theirs [data-step-next]')
+  await page.waitForSelector('#last:focus')
+  await page.keyboard.press('Enter')
+  expect(await page.evaluate("[qModalStepperIsLastStep('theirs'), document.querySelector('#theirs') !== null]")).toEqual([true, true])
+})
