@@ -13,6 +13,7 @@ import type { SalesOrder } from './sales-order.ts'
 export const routeBox = html`<div class="order-route labelled"><label for="soRoute">Route</label><select class="form-select" id="soRoute"><option value="">— No route —</option></select></div>`
 
 const product = '#productSearch'
+const unread = 'The routes could not be read'
 const chips = () => [...document.querySelectorAll<HTMLElement>('#soRouteLocs [data-location]:enabled')]
 // Enter leads from the route to its locations, unless one is chosen, and from there to the products. This must be set up before the keys of the bill.
 focusFlow('.order-route', [
@@ -45,6 +46,8 @@ export async function showRoute(bill: SalesOrder) {
   /** The text when there is no route to choose. */
   let none = ''
   let makesRoutes = false
+  /** The text for 0 other orders. If the routes weren't read, nobody knows how many there are. */
+  const noOthers = (where: string) => (none === unread ? unread : `No other open orders ${where}`)
 
   function draw() {
     const { routeId, locationId, saved, status } = bill.now
@@ -67,13 +70,13 @@ export async function showRoute(bill: SalesOrder) {
     }
     stops.innerHTML = html`${route.locations.map(({ id, loc_name, open_orders }, place) => {
       const count = others(open_orders, saved?.route_id === routeId && saved?.route_det_id === id)
-      const says = count > 0 ? `${count} other open order(s) at this location` : 'No other open orders here'
+      const says = count > 0 ? `${count} other open order(s) at this location` : noOthers('here')
       return html`<button type="button" class="stop-chip" data-location="${id}" aria-pressed="${String(id === locationId)}" title="${says}" ${status !== 0 && html`disabled`}><small>${place + 1}</small> ${loc_name}${count > 0 && html` <b>${count}</b>`}</button>`
     })}${route.locations.length === 0 && html`<span class="muted">This route has no locations yet</span>`}`.text
     const count = others(route.open_orders, saved?.route_id === routeId)
     hint.innerHTML = html`${
       count === 0
-        ? 'No other open orders on this route'
+        ? noOthers('on this route')
         : html`${count} other open ${count === 1 ? 'order' : 'orders'} on this route · <a href="/salesOrderReport?route=${route.id}" title="See them in the Sales Order Report">View</a>`
     }`.text
   }
@@ -99,7 +102,7 @@ export async function showRoute(bill: SalesOrder) {
   draw()
   const [listed, open] = await Promise.all([must('routeList').catch(() => undefined), myPages()])
   routes = listed ?? []
-  none = listed ? 'No routes yet — create them in Route Master' : 'The routes could not be read'
+  none = listed ? 'No routes yet — create them in Route Master' : unread
   makesRoutes = open.has('route_master')
   draw()
 }
