@@ -135,8 +135,9 @@ test('a text box that the page has marked as an amount takes nothing else', asyn
   await enter(page, '#paid', '500.00') // as a page cuts what is too much, while the user types on
   await press(page, '. 5')
   expect(await value(page, '#paid')).toBe('500.005')
-  await press(page, 'Ctrl+a 1 2 a 3 4')
-  expect(await seen(page, '#paid')).toBe('1,234|')
+  await page.evaluate(() => attachCurrencyFormatter()) // by an add-on, which changes nothing here
+  await press(page, 'Ctrl+a 1 2 a 3 4 ArrowLeft*2 5')
+  expect(await seen(page, '#paid')).toBe('12,5|34')
 })
 
 test('boxes for names and codes, and those that group amounts themselves, stay as they are', async () => {

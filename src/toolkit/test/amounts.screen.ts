@@ -7,7 +7,7 @@ show(html`<form id="bill" class="sheet p-3">
   <input class="form-control" id="cash_amt" name="amount" value="5000">
   <p><input id="walkinName"><input type="number" id="pincode"><input id="modal_cash"><input id="sum_total" value="1,000">
     <input type="number" class="currency-input" id="fee" value="1234"><span data-no-comma><input type="number" id="plain_rate"></span>
-    <input inputmode="decimal" aria-label="Gross" id="gross"><input data-inr-amt id="paid"></p>
+    <input inputmode="decimal" aria-label="Gross" id="gross"><input data-inr-amt class="currency-input" id="paid"></p>
 </form>
 <div id="around"><table class="table"><tbody><tr><td id="amount">
   175300.00

@@ -41,7 +41,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
           ? html`<input type="radio" name="paidBy" class="form-check-input" id="${way}Radio" aria-label="All by ${name}" tabindex="-1" data-beside${!key && html` hidden`}>`
           : html`<input type="checkbox" class="form-check-input" id="${way}Check" aria-label="All by ${name}" tabindex="-1">`
       }</div>
-      <input class="form-control amount" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt${key && html` data-pay-sc="${way}"`}>
+      <input class="form-control amount currency-input" id="${ids[way]}" inputmode="decimal" autocomplete="off" data-allow-blank data-inr-amt${key && html` data-pay-sc="${way}"`}>
       ${key && html`<button type="button" class="pay-fill pay-sc-hint" data-pay-fill="${way}" tabindex="-1">Whole amount <b>${key}</b></button>`}
       <div class="pay-before" id="old${name}Label" hidden></div></div>`
   }

@@ -52,7 +52,7 @@ const part = moneyPart({
   marks: { begins: 'credit' },
   exceeds: () => 'Entered amounts exceed the Total Expense Amount',
   before: html`<div class="pay-way" id="expenseAdvanceSection" hidden><div><label for="expAdvApply">Advance</label></div>
-    <input class="form-control amount" id="expAdvApply" inputmode="decimal" data-inr-amt autocomplete="off" data-allow-blank>
+    <input class="form-control amount currency-input" id="expAdvApply" inputmode="decimal" data-inr-amt autocomplete="off" data-allow-blank>
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
 
@@ -60,7 +60,7 @@ const markup = html`<input type="hidden" id="exp_id"><div class="voucher-body"><
     <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
     ${party.markup}
     <div><label for="party_name">Details</label><input class="form-control" id="party_name" autocomplete="off"></div>
-    <div><label for="exp_amt">Amount${tax.before}</label><input class="form-control amount" id="exp_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
+    <div><label for="exp_amt">Amount${tax.before}</label><input class="form-control amount currency-input" id="exp_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     ${tax.markup}
   </section><section class="voucher-part">${part.markup}${part.account}<div>${fileBox.markup}</div></section></div>
   <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>

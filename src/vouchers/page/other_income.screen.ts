@@ -45,7 +45,7 @@ const markup = html`<input type="hidden" id="inc_row_id"><div class="voucher-bod
     <div><label for="inc_autocomplete">Income type</label><input class="form-control" id="inc_autocomplete" autocomplete="off"></div>
     <div><label for="inc_descr">Description</label><input class="form-control" id="inc_descr" autocomplete="off"></div>
     ${party.markup}
-    <div><label for="other_amt">Amount${tax.before}</label><input class="form-control amount" id="other_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
+    <div><label for="other_amt">Amount${tax.before}</label><input class="form-control amount currency-input" id="other_amt" inputmode="decimal" data-inr-amt autocomplete="off"></div>
     ${tax.markup}
   </section><section class="voucher-part">${part.markup}${part.account}</section></div>
   <aside class="voucher-sum" id="taxTotalText"><div class="figure-row"><span>Total</span><span class="pay-total">₹ <span id="sumTotal"></span></span></div>
