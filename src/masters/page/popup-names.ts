@@ -47,6 +47,7 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     enterQuickBatchMode: (id: number) => popup().toBatch(id),
     enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
     resetQuickBatchMode: () => popup().endBatch(),
+    resetProductQuickFormToAddState: () => popup().renew(),
     afterQuickCreateKeepForm: () => popup().endBatch(true),
     ...boxNames(() => popup().element),
     moveQuickFormPrev: (stop: HTMLElement) => popup().form.goBack(stop),

@@ -152,6 +152,8 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
       const product = products().find(product => product.id === Number(id))
       if (product) begin('batch', () => form.toBatch(product, keepsEntries), product)
     },
+    /** Goes on with an empty form for a new product. */
+    renew: () => begin('new', form.reset),
     /** Ends the entry of a batch; a saved product that is being corrected stays. `isNext`: another new product follows, which is similar to the last. */
     endBatch(isNext = false) {
       if (task === 'edit' && !isNext) return
