@@ -101,10 +101,9 @@ salesPage.on(opened => {
         if (here >= 0) return bill.editCell(here, 'qty', roundQuantity(bill.now.lines[here]!.qty + Number(qty)))
         const product = bill.catalogue.products.find(({ id }) => id === Number(prodId))
         if (!product) return false
-        const anyStock = the<HTMLInputElement>('#skipStockCheck').checked
         const place = await new Promise<number | undefined>(done => {
           const refused = () => done(undefined) // the add-on doesn't wait until the user has read why
-          void bill.addLine({ product, qty: Number(qty), anyStock, refused }).then(done)
+          void bill.addLine({ product, qty: Number(qty), refused }).then(done)
         })
         if (place === undefined) return false
         if (price) bill.editCell(place, bill.pricing().mrpPricing ? 'mrp' : 'prod_price', price)

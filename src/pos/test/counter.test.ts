@@ -122,6 +122,26 @@ test('a dish that the kitchen was told to cancel is sent to it again when its or
   expect(JSON.parse(emptied!.entry).kotted).toEqual({ 1: 0 })
 })
 
+test('with “Skip stock check” ticked, the counter also sells what is out of stock, and a held order comes back whole', async () => {
+  const { page, host, windows, tap, lines, answer, putAside, resume } = await openCounter()
+  await host.ask('saveSettings', { stock_check_enabled: '1' }, windows.main)
+  await page.evaluateOnNewDocument(() => localStorage.removeItem('known.company'))
+  await page.reload()
+  await page.waitForSelector('.dish')
+  const skip = () => page.$eval('#skipStockCheck', box => (box as HTMLElement).click())
+  await tap('Mineral Water 1 L')
+  await page.waitForSelector('.swal2-popup ::-p-text(Out of Stock)')
+  await answer('OK')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  await skip()
+  await tap('Mineral Water 1 L')
+  await expect.poll(lines).toEqual(['1 Mineral Water 1 L'])
+  await putAside()
+  await skip()
+  await resume()
+  await expect.poll(lines).toEqual(['1 Mineral Water 1 L'])
+})
+
 test('an order that is given up while the list is being read doesn’t come back into the list', async () => {
   const { page, tap, held, putAside } = await openCounter()
   await tap('Masala Dosa')

@@ -18,8 +18,6 @@ export interface Entry {
   batchId?: number | null
   /** What a new line costs, where that isn't the product's usual price. */
   rate?: number
-  /** The user has ticked that the stock doesn't matter. */
-  anyStock?: boolean
   /** Called with the reason when the stock is too short to add the product. The user is told, too. */
   refused?: (why: string) => void
 }
@@ -28,9 +26,9 @@ export interface Entry {
  * Adds a product to the bill, on its present line or on a new one. Returns the line's place. When the stock is short or the product may not be added twice,
  * tells the user and returns undefined.
  */
-export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, anyStock = false, refused }: Entry) {
+export async function addProduct(bill: Bill, { product: picked, qty, batchId = null, rate, refused }: Entry) {
   const product = onBill(picked)
-  const available = anyStock ? Number.POSITIVE_INFINITY : await availableFor(bill, product)
+  const available = await availableFor(bill, product)
   const { joins, words } = bill.side
   const sellsParts = product.block_id && !bill.side.buys && joins !== 'refused' // each part of an asset has its own line
   const same = sellsParts ? -1 : lineOf(bill.now.lines, { ...product, batchId }, joins)
@@ -64,11 +62,13 @@ const onLines = ({ now }: Bill, { id }: Product) => now.lines.reduce((sum, line)
 
 /**
  * Returns how much more of a product the bill can take from the stock on its date. Below 0 when the lines already have too much. Infinity where the stock isn't
- * checked. When the server doesn't answer, orders and fee bills take nothing more. A sales bill takes all, for it may be kept on this PC and checked later.
+ * checked, or the user has ticked "Skip stock check". When the server doesn't answer, orders and fee bills take nothing more. A sales bill takes all, for it may
+ * be kept on this PC and checked later.
  */
 export async function availableFor(bill: Bill, product: Product) {
   const { salesType, date } = bill.now
   if (!bill.side.checksStock || salesType !== 0 || !bill.facts.stockChecked || isService(product)) return Number.POSITIVE_INFINITY
+  if (document.querySelector<HTMLInputElement>('#skipStockCheck')?.checked) return Number.POSITIVE_INFINITY
   const place = bill.side.keptAt?.(bill.now)
   const { success, total_plate } = await ask('getTotalPlateByProduct', { prod_id: product.id, inv_date: date, ...place })
   if (!success && bill.side.checksStock !== 'always') return Number.POSITIVE_INFINITY

@@ -69,10 +69,9 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const box = the<HTMLInputElement>('#productSearch')
   const quantity = the<HTMLInputElement>('#quantityInput')
   const addButton = the<HTMLButtonElement>('#addItemBtn')
-  const anyStock = the<HTMLInputElement>('#skipStockCheck')
   const { buys, checksStock, fees, joins, payments, words } = bill.side
   const inStock = the('#chosenProduct')
-  anyStock.parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
+  the('#skipStockCheck').parentElement!.hidden = checksStock !== true || !bill.facts.stockChecked
   const stockOf = (product: Product) => (isService(product) || product.available_stock === undefined ? undefined : shownStock(bill, product))
 
   /** The product that was picked and waits for its quantity. */
@@ -140,7 +139,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   /** Adds what was picked. What the user has begun to type meanwhile stays. */
   async function add(qty: number) {
     const { product, batchId } = entry
-    const index = await bill.addLine({ product: product!, batchId, qty, anyStock: anyStock.checked })
+    const index = await bill.addLine({ product: product!, batchId, qty })
     if (index === undefined || entry.product?.id !== product!.id) return index
     choose(null)
     list.settle('')
@@ -197,7 +196,6 @@ export function showProductBox(bill: Bill, table: ItemTable) {
       if (!entry.product) quantity.value = usualQuantity(bill.side)
     },
     say: text => (text === undefined ? choose(entry.product, entry.batchId) : void (inStock.textContent = text)),
-    anyStock: () => anyStock.checked,
   })
 
   let shown = bill.catalogue

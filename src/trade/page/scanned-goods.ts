@@ -17,15 +17,13 @@ interface Around {
   resetQuantity(): void
   /** Shows a text beside the box in place of what is in stock; without a text, what is in stock. */
   say(text?: string): void
-  /** True when the user has ticked that the stock doesn't matter. */
-  anyStock(): boolean
 }
 
 /**
  * Returns the functions for scanned codes. `scanned` puts the product of a code onto the bill. It resolves to false when one of the scanned goods couldn't be
  * added. `takeCodes` takes several codes, which wait until the bill has a party.
  */
-export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say, anyStock }: Around) {
+export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say }: Around) {
   const { words } = bill.side
   const party = words.party.toLowerCase()
   const find = () => finderOf(bill.catalogue)
@@ -49,7 +47,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say,
     if (!product) return ui.alert('Product Not Found', `No product found for barcode: ${code}`, 'error')
     if (bill.facts.manufacturer && !bill.side.buys) return pick(product) // manufacturers sell by quantity, and from any batch
     if (!isLate) resetQuantity() // otherwise the next product would get what was typed for an earlier one
-    return bill.addLine({ product, qty: 1, batchId: product.fromBatch, anyStock: anyStock() })
+    return bill.addLine({ product, qty: 1, batchId: product.fromBatch })
   }
 
   /** Puts the products of several codes onto the bill. A save that is pressed meanwhile waits for them. */
