@@ -143,13 +143,14 @@ export async function fillBill<State extends BillState>(bill: Bill, kind: Kind, 
   bill.change({ ...changes, lines: [...(kind.isAdded ? bill.now.lines : []), ...served(there)] })
   const names = short.map(({ name }) => `${name} (Out of Stock)`)
   const gone = [...lost, ...unsold.map(({ name }) => name)]
-  const isAsked = kind.anyway !== undefined && short.length > 0
-  if (isAsked && !(await ui.ask(kind.anyway!([...unsold, ...short].sort((one, other) => one.at - other.at)))))
-    return { party: found.party, missing: [...gone, ...names], replaced }
+  const left = [...unsold, ...short].sort((one, other) => one.at - other.at)
+  const isAsked = kind.anyway !== undefined && short.length > 0 && !the<HTMLInputElement>('#skipStockCheck').disabled // an add-on may disable it
+  if (isAsked && !(await ui.ask(kind.anyway!(left)))) return { party: found.party, missing: [...gone, ...names], replaced }
   if (isAsked) bill.change({ lines: [...bill.now.lines, ...served(lines.filter(line => !there.includes(line)))] })
   const missing = isAsked ? gone : [...gone, ...names]
   if (kind.lost && missing.length > 0) await ui.alert(...kind.lost(missing))
-  if (kind.unsold && unsold.length > 0) await ui.alert(...kind.unsold(unsold, isAsked))
+  const untold = isAsked ? unsold : left
+  if (kind.unsold && untold.length > 0) await ui.alert(...kind.unsold(untold, isAsked))
   return { party: found.party, missing, replaced }
 }
 
