@@ -216,7 +216,7 @@ function face() {
       if (typeof targets !== 'object' || targets === null) return
       const known = labelledKeys('screen')
       for (const [letter, target] of Object.entries(targets)) {
-        const key = `Alt+${letter.toUpperCase()}`
+        const key = `Alt+${letter.length === 1 ? letter.toUpperCase() : letter}` // "Enter" keeps its name
         const { label, run } = runOf(target)
         const act = typeof run === 'function' ? () => void run() : isTarget(run) ? run : []
         keysOfAddOns.get(key)?.()

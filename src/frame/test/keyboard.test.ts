@@ -108,12 +108,12 @@ test('add-ons set keys through KBNav, and the key list shows all keys that work 
   const { page, seen } = await screenWith('<button id="mine">Mine</button><button id="saveBtn">Save</button>')
   await page.evaluate(() => {
     const { KBNav } = window as unknown as { KBNav: Record<string, (what: unknown) => void> }
-    KBNav.registerKeys!({ c: { label: 'Copies', run: ['[unreadable', '#mine'] }, 3: () => false, s: '#mine' })
+    KBNav.registerKeys!({ c: { label: 'Copies', run: ['[unreadable', '#mine'] }, 3: () => false, s: '#mine', Delete: '#mine' })
     KBNav.register!({ save: '#nothing', go: () => document.querySelector<HTMLElement>('#saveBtn')!.click() ?? false })
     KBNav.setPageType!('report')
   })
-  for (const keys of ['Alt+c', 'Alt+g', 'Alt+3']) await press(page, keys)
-  expect(await seen()).toBe('mine saveBtn')
+  for (const keys of ['Alt+c', 'Alt+g', 'Alt+3', 'Alt+Delete']) await press(page, keys)
+  expect(await seen()).toBe('mine saveBtn mine')
 
   await press(page, 'Alt+k')
   const rows = await page.$$eval('#kbnav-overlay tr', lines => lines.map(line => [...line.cells].map(cell => cell.textContent).join(' | ')))
