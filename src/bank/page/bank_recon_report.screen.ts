@@ -14,7 +14,7 @@ import { listCursor } from '../../toolkit/page/list-cursor.ts'
 import { isFree, openFilter } from '../../toolkit/page/list-filter.ts'
 import { type AnyList, listTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import { today } from '../../toolkit/rules/calendar.ts'
+import { dateTimeText, today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { grouped, money } from '../../toolkit/rules/inr.ts'
 import { type Report, reportOf, summaryOf } from '../rules/report.ts'
@@ -168,7 +168,7 @@ async function run() {
 function page(onPaper: boolean) {
   const sums = summaryOf(report!, bankId())
   const { from, to } = report!.period
-  const made = `Generated On: ${new Date().toLocaleString('en-IN')}`
+  const made = `Generated On: ${dateTimeText(new Date())}`
   const below = [`${dmy(from)} to ${dmy(to)} | ${sums.bankName} | ${made}`]
   return partsPageMarkup({ title: 'Bank Reconciliation Report', below, parts: partsOf(report!, sums) }, onPaper)
 }
