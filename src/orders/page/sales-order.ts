@@ -57,6 +57,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   card: ({ id }) => must('getCustomerDetails', { customerId: id }), // also of walk-in customers
   cardHasState: true,
   listsPhones: true,
+  mostParties: 100,
 
   pricing: (now, facts) => ({
     ...salePricing(now, facts),

@@ -50,6 +50,7 @@ export const purchaseOrder: Side<OrderState, OrderRecord, SavedBill & { order: S
   },
   joins: 'product',
   order: 'newest',
+  mostParties: 100,
   showsLineDiscounts: true,
   latestDay: 'year',
   priceBadge: 'poModeBadge',

@@ -60,8 +60,10 @@ export interface Side<Own extends object, Sent, Saved extends SavedBill = SavedB
   }
   /** The party's card tells whether the tax is IGST; those of purchases always do. */
   cardHasState?: true
-  /** The list of parties has their phone numbers, "Ganesh Stores (9845012345)", and no more than 100 rows. */
+  /** The list of parties has their phone numbers: "Ganesh Stores (9845012345)". */
   listsPhones?: true
+  /** How many rows the list of parties has at most; all that fit without it. */
+  mostParties?: number
   /** Reads the party's card; undefined for a party that has none. */
   card(party: Party): Promise<PartyCard | null> | undefined
 
