@@ -113,7 +113,7 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     async openNamed() {
       const { kind, cards } = await listed()
       const beforeOpen = (group: number, documents: readonly number[]) => documents.forEach(id => void receipts.set(id, group))
-      await openNamedPayment(kind, { rows: rowsOf(cards), payOne, paySeveral, beforeOpen, afterSetOff: saved })
+      await openNamedPayment({ ...kind, refused }, { rows: rowsOf(cards), payOne, paySeveral, beforeOpen, afterSetOff: saved })
     },
   }
 }

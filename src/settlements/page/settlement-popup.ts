@@ -218,7 +218,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   }
 
   /** Takes back a saved payment, once the user agrees. Reads it again afterwards, as some servers report success and keep it. */
-  async function takeBack({ group, readEffect }: NonNullable<TypedPayment['takesBack']>, send: TypedPayment['send']) {
+  async function takeBack({ group, readEffect }: NonNullable<TypedPayment['takesBack']>, { terms, send }: TypedPayment) {
     const { word, entry } = words
     const now = await readEffect()
     if (now?.isMatched) return refuse('Not Saved', `The bank has confirmed this ${word}. Unmatch it there first.`, 'error')
@@ -234,7 +234,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
       if (!(await ui.ask(question))) return
       const { success, why } = await covered(send())
       if (!success) {
-        changed() // without an answer it may be taken back all the same
+        ;(terms.refused ?? changed)() // without an answer it may be taken back all the same
         return refuse('Not Saved', why || 'The server gave no reason.', 'error')
       }
       const isKept = await readEffect().catch(() => undefined) // without an answer the server is believed
@@ -256,7 +256,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     }
     content.inert = true
     try {
-      await unbroken(payment.takesBack ? takeBack(payment.takesBack, payment.send) : save(payment))
+      await unbroken(payment.takesBack ? takeBack(payment.takesBack, payment) : save(payment))
     } catch (error) {
       await refuse('Not Saved', (error as Error).message, 'error')
     } finally {

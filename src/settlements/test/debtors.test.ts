@@ -71,6 +71,7 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   await press(page, 'Enter')
   void page.goto(`${origin}/home`).catch(() => {})
   await page.waitForSelector('.swal2-popup ::-p-text(Leave without saving?)')
+  expect(await page.$('.pending-list tr.current')).not.toBeNull() // when the pop-up closes, the keys are for this row
   await page.click('.swal2-confirm')
   await page.waitForSelector(`#unfinishedModal ::-p-text(${party.cus_name})`)
 })
