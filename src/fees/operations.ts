@@ -106,7 +106,7 @@ export interface FeePayment extends Received {
 /** An amount for no bill in particular: the server spreads it over what the student owes. */
 export type FeesOnAccount = Omit<Received, 'group_id'>
 /** An amount spread over several fee bills. Each is named by its number, too. */
-export interface FeeSettlement extends Received {
+export interface FeeSettlement extends Omit<Received, 'in_cash' | 'in_bank'>, Partial<Pick<Received, 'in_cash' | 'in_bank'>> {
   mode: 'cash' | 'bank'
   amount: number
   payments: { acc_id: number; amount: number; inv_num: string }[]

@@ -59,9 +59,9 @@ const screen = pendingScreen({
           : await ask('saveFeeFullSettlement', { cus_id: party, ...entered }) // some servers list what a student owes on no bill
         return { success, why: error, group: group_id }
       },
-      async payMany({ discounts: _none, payments: _unnamed, ...settlement }, bills) {
+      async payMany({ discounts: _none, payments: _unnamed, in_cash, in_bank, ...settlement }, bills) {
         const payments = bills.map(({ id, amount, number }) => ({ acc_id: id, amount, inv_num: number }))
-        const { success, error, group_id } = await ask('saveFeeFullSettlement', { ...settlement, payments })
+        const { success, error, group_id } = await ask('saveFeeFullSettlement', { ...settlement, ...(in_cash && in_bank && { in_cash, in_bank }), payments })
         return { success, why: error, group: group_id }
       },
       paper: { saved: printSaved, again: printAgain },

@@ -129,9 +129,10 @@ test('the next student can be typed while a receipt is made for printing: the am
     await press('Alt+s')
     if (amount === 501) await page.waitForSelector('.swal2-popup ::-p-text(Generating Receipt)')
   }
-  const receipts = () => cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'saveFeeFullSettlement_desk' ? [[request.cus_id, request.amount]] : []))
+  const receipts = () =>
+    cloud.log.flatMap(({ endpoint, request: { cus_id, amount, in_cash } }) => (endpoint === 'saveFeeFullSettlement_desk' ? [[cus_id, amount, in_cash]] : []))
   await expect.poll(receipts).toEqual([
-    ['1005', 501],
-    ['1006', 302],
+    ['1005', 501, undefined], // the amount and its one way of payment say it all
+    ['1006', 302, undefined],
   ])
 })
