@@ -298,6 +298,8 @@ const counting = <Name extends string, Args>(name: Name, endpoint: string) => {
   })
 }
 const list = { done: both, otherwise: [] }
+/** Sends an empty text as the id of the person for whom a letter isn't. */
+const letterSent = <Sent extends LetterFor>(letter: Sent) => ({ ...letter, emp_id: letter.emp_id || '', cand_id: letter.cand_id || '' })
 
 /** `path`: where the file is. `canceled`: the user hasn't chosen a place. */
 type SavedFile = Accepted & { path?: string; canceled?: boolean }
@@ -419,8 +421,9 @@ export const hr = {
 
   harloLetterList: read<Issued[], { mine?: 1 }>('harloLetterList_desk', list),
   harloLetterGet: read<(Letter & Issued) | null, { id: number }>('harloLetterGet_desk', { done: both, otherwise: null }),
-  harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { done: both, otherwise: null }),
+  harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { send: letterSent, done: both, otherwise: null }),
   harloLetterIssue: write<LetterMade, LetterFor & { subject: string; body: string }, { data: { id: number; letter_no: string } }>('harloLetterIssue_desk', {
+    send: letterSent,
     done: both,
     answer: ({ data }) => ({ success: true, ...data }),
     otherwise: (message, reply) => ({ ...refusedOrLost(message, reply), id: 0, letter_no: '' }),

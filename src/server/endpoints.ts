@@ -607,9 +607,9 @@ export interface Endpoints {
   harloLeaveDecide_desk: Args<'harloLeaveDecide'>
   harloLeaveList_desk: Args<'harloLeaveList'>
   harloLetterGet_desk: Args<'harloLetterGet'>
-  harloLetterIssue_desk: Args<'harloLetterIssue'>
+  harloLetterIssue_desk: { emp_id: Args<'harloLetterIssue'>['emp_id']; cand_id: Args<'harloLetterIssue'>['cand_id'] } & Omit<Args<'harloLetterIssue'>, 'emp_id' | 'cand_id'>
   harloLetterList_desk: Args<'harloLetterList'>
-  harloLetterPreview_desk: Args<'harloLetterPreview'>
+  harloLetterPreview_desk: { emp_id: Args<'harloLetterPreview'>['emp_id']; cand_id: Args<'harloLetterPreview'>['cand_id'] } & Omit<Args<'harloLetterPreview'>, 'emp_id' | 'cand_id'>
   harloLinkLogin_desk: Args<'harloLinkLogin'>
   harloList_desk: Args<'harloList'>
   harloLogins_desk: Args<'harloLogins'>
