@@ -73,7 +73,7 @@ export function moneyBoxes<W extends Way>(ids: Record<W, string>, before?: Marku
     /** Lets keys and buttons work, once the markup is on the page. */
     placed({ isUsed, fill }: Used<W>) {
       const fillWhole = (way: W) => {
-        if (fill(way) === false) return
+        if (box(way).readOnly || box(way).disabled || fill(way) === false) return
         enterValue(box(way), box(way).value, { __userPick: true, isWhole: true }) // it is unsaved now, as a typed amount is
         focusQuietly(box(way))
         box(way).select()
