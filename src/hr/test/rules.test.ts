@@ -5,6 +5,7 @@ import { profileSent } from '../rules/employee.ts'
 import { rowSent } from '../rules/entities.ts'
 import { cleanName } from '../rules/files.ts'
 import { placeOf } from '../rules/notices.ts'
+import { wholeReply } from '../rules/reports.ts'
 import { type Correction, requests } from '../rules/requests.ts'
 import { exitTasks, listIn, onboardTasks, settingFault, slabs } from '../rules/settings.ts'
 import { type Node, tree } from '../rules/tree.ts'
@@ -91,4 +92,9 @@ test.each([
 test('HR opens for a login without a name, a company or a known role', () => {
   const told = { user: null, org: null, role: '' } as unknown as BootTold
   expect(wholeBoot(told)).toEqual({ user: { name: '' }, org: { org_name: '' }, role: 'viewer' })
+})
+
+test('a report opens when the server has nothing for it, in whatever form it says so', () => {
+  expect([{}, 'none', null].map(reply => wholeReply('birthdays', reply))).toEqual([[], [], []])
+  expect(wholeReply('payroll', { by_dept: [], totals: null })).toEqual({ by_dept: [], totals: { gross: 0, net: 0 } })
 })
