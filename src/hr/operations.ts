@@ -357,7 +357,7 @@ export const hr = {
   harloAttendanceMonth: read<Muster | null, { ym: string; dept_id: string }>('harloAttendanceMonth_desk', { done: told, otherwise: null }),
   harloAttendanceMark: write<Accepted, Mark>('harloAttendanceMark_desk', answer),
   harloAttendanceBulk: counting<'updated', BulkMark>('updated', 'harloAttendanceBulk_desk'),
-  harloMyToday: read<MyToday | null>('harloMyToday_desk', { done: both, otherwise: null }),
+  harloMyToday: read<MyToday | null>('harloMyToday_desk', { done: told, otherwise: null }),
   /** Clocks the user in or out. A second time changes nothing. */
   harloClock: write<Accepted, { action: 'in' | 'out' }>('harloClock_desk', answer),
   harloMyAttendance: read<OwnMonth | null, { ym: string; emp_id?: number }>('harloMyAttendance_desk', { done: both, otherwise: null }),
@@ -421,7 +421,7 @@ export const hr = {
 
   harloLetterList: read<Issued[], { mine?: 1 }>('harloLetterList_desk', list),
   harloLetterGet: read<(Letter & Issued) | null, { id: number }>('harloLetterGet_desk', { done: both, otherwise: null }),
-  harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { send: letterSent, done: both, otherwise: null }),
+  harloLetterPreview: read<{ subject: string; body: string } | null, LetterFor>('harloLetterPreview_desk', { send: letterSent, done: told, otherwise: null }),
   harloLetterIssue: write<LetterMade, LetterFor & { subject: string; body: string }, { data: { id: number; letter_no: string } }>('harloLetterIssue_desk', {
     send: letterSent,
     done: both,
@@ -430,7 +430,7 @@ export const hr = {
   }),
 
   harloExitList: read<Exit[]>('harloExitList_desk', list),
-  harloExitSettlementCalc: read<SettlementFound | null, { emp_id: number; lwd: string }>('harloExitSettlementCalc_desk', { done: both, otherwise: null }),
+  harloExitSettlementCalc: read<SettlementFound | null, { emp_id: number; lwd: string }>('harloExitSettlementCalc_desk', { done: told, otherwise: null }),
   harloExitSave: write<Accepted, ExitToSave>('harloExitSave_desk', { ...answer, send: exitSent }),
   /** Hands in the user's resignation. Sent twice, it is saved once. */
   harloResign: write<Accepted, { reason: string }>('harloResign_desk', answer),

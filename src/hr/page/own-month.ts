@@ -56,7 +56,7 @@ interface Options {
  * user chooses another month, `monthChosen` must show that month.
  */
 export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, changed }: Options) {
-  const { summary, punches } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) }))!
+  const { summary = null, punches = [] } = (await must('harloMyAttendance', { ym, ...(emp_id && { emp_id }) })) ?? {}
   const names = Object.entries(emp_id ? profileSums : ownSums) as [keyof typeof ownSums | 'L', string][]
   const sums = names.map(([name, text]) => [text, name === 'ot_min' ? hoursAndMinutes(summary?.ot_min) : String(summary?.[name] ?? 0)] as const)
   const payable = summary?.payable_days ?? 0

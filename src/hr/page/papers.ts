@@ -9,6 +9,7 @@ import { openModal } from '../../toolkit/page/open-modal.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { incomplete } from '../../toolkit/rules/operations.ts'
 import { letterPage, payslipPage } from '../rules/papers.ts'
 import './papers.css'
 
@@ -55,7 +56,9 @@ async function showPaper({ title, page, nothing, file }: Shown) {
 /** Reads what the paper shows. Resolves to undefined after telling the user why it can't be read. */
 async function opening<Answer>(read: () => Promise<Answer>) {
   try {
-    return await ui.busy('Opening…', read)
+    const answer = await ui.busy('Opening…', read)
+    if (answer) return answer
+    await ui.alert('Not opened', incomplete, 'error')
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Not opened', error.message, 'error')
