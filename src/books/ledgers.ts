@@ -15,6 +15,9 @@ import { stockLines } from './stock-ledger.ts'
 export type LedgerKey =
   { kind: 'head' | 'bank' | 'employee' | 'stock' | 'surplus' | OtherLedger; id: number } | { kind: 'party'; id: number; sides: PartySide[] }
 
+/** True for the ledger of all prepaid expenses without a party. Each of their names also has a ledger of its own, with an id below 0. */
+const isNobodys = ({ kind, id }: LedgerKey) => kind === 'prepaid' && id === 0
+
 /** For each side of a party's ledger, the documents that are in it, and the heads that make its balance: what is owed, less what was paid in advance. */
 export const partySides = {
   sale: {
@@ -153,7 +156,7 @@ export function ledgerLines(key: LedgerKey, all: Document[], nameOf: Names, pers
           ? head === heads.bank && bank === key.id
           : key.kind === 'employee'
             ? employee === key.id && ofEmployee.includes(head ?? 0)
-            : ledger === key.kind && ledger_id === key.id
+            : ledger === key.kind && (isNobodys(key) ? ledger_id! <= 0 : ledger_id === key.id)
   for (const document of all)
     for (const posting of document.postings) {
       if (!isOwn(posting)) continue
@@ -172,7 +175,7 @@ function conditionOf(key: LedgerKey) {
   if (key.kind === 'head') return 'head = ?'
   if (key.kind === 'employee') return `employee = ? AND head IN (${ofEmployee})`
   if (key.kind === 'bank') return `head = ${heads.bank} AND bank = ?`
-  if (key.kind !== 'party') return `ledger = '${key.kind}' AND ledger_id = ?`
+  if (key.kind !== 'party') return `ledger = '${key.kind}' AND ledger_id ${isNobodys(key) ? '<=' : '='} ?`
   const own = partyParts(key.sides)
   return `party = ? AND kind IN ('${own.kinds.join("', '")}') AND head IN (${own.heads})`
 }

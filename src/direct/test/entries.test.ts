@@ -620,6 +620,7 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   ])
   const ledgers = await Promise.all(lines.map(({ per_id }) => ask('getParticularTransactionslprepaid', { per_id, ...year })))
   expect(ledgers.map(({ debitTotal, creditTotal }) => debitTotal - creditTotal)).toEqual([800, 1200])
+  expect(await ask('getParticularTransactionslprepaid', { per_id: 0, ...year })).toMatchObject({ debitTotal: 2300, creditTotal: 300 })
   const { creditRows } = await ask('getParticularTransactionsl', { per_id: heads.cash, ...year })
   expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
