@@ -266,9 +266,12 @@ function showOptIn() {
 }
 optIn.addEventListener('change', async () => {
   const isOn = optIn.checked
-  if (await exchange.setOptIn(isOn ? 1 : 0)) void ui.toast(isOn ? 'Community turned on' : 'Community turned off', 'success')
-  else optIn.checked = !isOn
+  const isDone = await exchange.setOptIn(isOn ? 1 : 0)
+  if (!isDone) optIn.checked = !isOn
   showOptIn()
+  if (!isDone) return
+  void ui.toast(isOn ? 'Community turned on' : 'Community turned off', 'success')
+  if (isOn) void panes[chosen]!.read() // its list may have been refused before
 })
 
 partySearch.addEventListener('input', () => links.search()) // the parties are there already, so nobody has to wait
@@ -282,7 +285,9 @@ directorySearch.addEventListener('input', () => {
 // ---- panes
 
 const tabs = [...document.querySelectorAll<HTMLButtonElement>('.subtabs button')]
+let chosen = 'partners'
 function choose(name: string, isFirst = false) {
+  chosen = name
   for (const tab of tabs) {
     const isChosen = tab.dataset.part === name
     tab.ariaSelected = String(isChosen)
@@ -306,7 +311,7 @@ for (const [place, tab] of tabs.entries()) {
     event.stopPropagation()
   })
 }
-choose('partners', true)
+choose(chosen, true)
 
 async function readProfile() {
   try {

@@ -42,6 +42,8 @@ test('a company alone on its first day is told what comes first', async () => {
   await page.waitForSelector('#linkList ::-p-text(Add a community partner first, then link your customers to them.)')
   await page.click('#directoryTab')
   await page.waitForSelector('.say-toast.info ::-p-text(Turn on Community first)')
+  await page.click('#optIn')
+  await page.waitForSelector('#directoryList tr[data-rk]')
   cloud.misbehave('communityOutbox_desk', 'refuse')
   await page.click('#outboxTab')
   await page.waitForSelector('#outboxList ::-p-text(The list could not be read. The server refused this request)')
