@@ -254,6 +254,8 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     boxes: () => [...form.boxes(), ...batchBoxes.boxes()],
     /** Opens the step that holds a box. */
     reveal: (box: HTMLElement) => steps?.revealField(box),
+    /** Moves the cursor to the field after this one, if need be in the next step. */
+    goOn: (box: HTMLElement) => steps?.goOn(box),
     /** Moves the cursor to the field before this one, if need be in the step before. */
     goBack: (box: HTMLElement) => steps?.goBack(box),
     /** The rate of the chosen tax. */

@@ -4,7 +4,6 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
-import { goOn } from '../../toolkit/page/focus-flow.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
@@ -161,7 +160,7 @@ function keep(list: readonly Product[]) {
 
 publish({
   loadProducts: () => page.reload(),
-  moveNext: goOn, // also runs after a remembered value was chosen
+  moveNext: form.goOn, // also runs after a remembered value was chosen
   movePrev: form.goBack,
   focusFirstCreateField: form.focus,
   ...boxNames(() => the('#productForm')),

@@ -451,6 +451,8 @@ test('add-ons move the cursor through the steps of the form, also from a list', 
   expect(await after('movePrev(document.activeElement)')).toBe('uom_id')
   expect(await after('movePrev(document.activeElement)')).toBe('hsn_code')
   expect(await after('focusQuickNavEl(getQuickFormNavigableElements().at(-1)); moveNext(document.activeElement)')).toBe('tax_id')
+  await step(3)
+  expect(await after('moveNext(document.getElementById("saveBtn"))')).toBe('low_stock_qty')
   expect(await after('focusFirstCreateField()')).toBe('prod_name')
 })
 

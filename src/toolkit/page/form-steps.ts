@@ -5,7 +5,7 @@ import { usable } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { stopAtNoChoice } from './fields.ts'
-import { focusFlow, formStops } from './focus-flow.ts'
+import { focusFlow, formStops, goOn } from './focus-flow.ts'
 import { addKeys } from './keys.ts'
 import { untilEnd } from './lifetime.ts'
 import './form-steps.css'
@@ -143,6 +143,10 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   show(0)
   return {
     showFirst: () => show(0),
+    /** Moves the cursor to the field after this one. After the button that saves comes the first field of the step. */
+    goOn(from: HTMLElement) {
+      if (!goOn(from) && from === save) put(stops()[0])
+    },
     /** Moves the cursor to the field before this one. */
     goBack: (from: HTMLElement) => put(backward(from)),
     /** Opens the step that holds a field. */
