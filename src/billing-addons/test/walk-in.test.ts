@@ -128,5 +128,7 @@ test('a bill that moves to a known customer keeps its figures, and its payment i
   expect(cus_id).not.toBe(1000)
   expect(await db.query('SELECT cus_id, inv_amt, tot_cgst, tot_sgst FROM acc_mas WHERE inv_id = ?', id)).toEqual([figures])
   expect(await db.query('SELECT cus_id FROM adv_pay WHERE inv_id = ?', id)).toEqual([{ cus_id }])
+  const gone = await till.host.ask('reassignWalkinInvoice', { inv_id: 99_999, new_cus_id: cus_id }, till.windows.main)
+  expect(JSON.parse(String(gone)).answer).toEqual({ success: false, message: 'This bill no longer exists' })
   expect(await till.wrong()).toEqual([])
 })

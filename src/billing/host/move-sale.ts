@@ -13,6 +13,7 @@ export async function moveSale(cloud: UserCloud, record: SaveRecord<SaleKept>, {
   const [bill, old] = await Promise.all([read(), cloud.must(billing.getOldInvoiceDetails, inv_id)])
   const [was, is] = [bill, bill && { ...bill, customer_id: new_cus_id }].map(contentOfSaved)
   record.judge('bill', was!)
+  if (!bill) return refused('This bill no longer exists')
   record.change({ own: { found: was, known: record.now.own.known ?? paymentText(old) } })
   if (was === is) return { success: true } // an earlier try has moved it, and got no answer
 
