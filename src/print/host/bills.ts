@@ -32,7 +32,7 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoi
 
 /** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
-  /** Reads what the server adds to a bill. Throws `NoPrintMeta` when the server refuses. `isNumbered` false: the server isn't told the bill's number. */
+  /** Reads what the server adds to a bill, or throws `NoPrintMeta`. `isNumbered` false: the server isn't told the bill's number. */
   async function printMeta(printed: Printed, isNumbered = true): Promise<PrintMeta> {
     const { docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
     const { success, message, data } = await cloud.send(print.getPrintInvoiceMeta, {
@@ -43,8 +43,11 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       ...(docType === 'PURCHASE' && { purInvoiceId }),
       ...(!docType && bill_id && { bill_id }),
     })
-    if (!success) throw new NoPrintMeta(`The company's details for this document could not be read: ${message || 'the server refused'}`)
-    const meta = data as PrintMeta
+    const meta = data as PrintMeta | null
+    if (!success || !meta) {
+      const why = success ? 'the server sent none' : message || 'the server refused'
+      throw new NoPrintMeta(`The company's details for this document could not be read: ${why}`)
+    }
     // A company that hasn't entered its own name and address yet has no record.
     const org = hideOrgDetailsForPrint(orgOfBill(meta.org ?? {}, { docType, totals }))
     return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org, printed_at: new Date().toISOString() }

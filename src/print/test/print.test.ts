@@ -230,6 +230,7 @@ test('a bill is mailed with its PDF; a failure is explained', async () => {
     ['sendInvoiceMail', 'html', 'Mail failed'],
     ['sendInvoiceMail', 'drop', 'Something failed'],
     ['getPrintInvoiceMeta', 'drop', 'Meta failed'],
+    ['getPrintInvoiceMeta', 'bare', 'Meta failed'],
   ] as const) {
     cloud.misbehave(endpoint, fault)
     expect(await ask('send-invoice-mail_other', bill)).toEqual({ success: false, message })
