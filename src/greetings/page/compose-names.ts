@@ -23,7 +23,7 @@ const brushFor = (on: Surface | Brush) => ('getContext' in on ? brushOf(on) : on
 const drawn = (part?: Turned | null): Drawn<Turning>[] => (part?.img ? [{ ...part, image: part.img }] : [])
 
 function buildDraw(
-  { W, H, R, backBmp, frontBmp, corners, chakra, diyas, ring = null, banner = null }: ComposerData,
+  { W, H, R, backBmp, frontBmp, corners, chakra, diyas, ring, banner = null }: ComposerData,
   surface?: (width: number, height: number) => Surface,
 ) {
   const layers = {
@@ -32,7 +32,7 @@ function buildDraw(
     rect: R,
     back: backBmp,
     front: frontBmp,
-    ring,
+    ring: ring?.stops ? ring : null,
     banner,
     corners: (corners ?? []).flatMap(drawn),
     chakra: drawn(chakra)[0] ?? null,

@@ -153,28 +153,24 @@ export function frameDrawer(
   const inset = Math.ceil(rect.radius) + 1
   beside.rect(Math.ceil(rect.x) + inset, Math.ceil(rect.y) + inset, Math.floor(rect.w) - 2 * inset - 1, Math.floor(rect.h) - 2 * inset - 1)
 
-  /** Draws what lies behind or above the video. What the video hides is left out: all behind it when it fills its place, unless the frame is tall. */
-  function drawBeside(brush: Brush, { width: w, height: h, rotation }: Picture, draw: () => void) {
+  /** Draws what lies behind the video. What the video hides is left out: all behind it when it fills its place, unless the frame is tall. */
+  function drawBehind(brush: Brush, picture: Picture) {
+    const { width: w, height: h, rotation, time } = picture
     const scale = scaleInto(w, h, rotation, rect, 'contain')
     const isFull = Math.abs(scale / scaleInto(w, h, rotation, rect, 'cover') - 1) < 0.01
     brush.save()
     if (isFull && !isTall) brush.clip(beside, 'evenodd')
-    draw()
-    brush.restore()
-  }
-
-  function drawBehind(brush: Brush, picture: Picture) {
-    const { time } = picture
     brush.drawImage(back, 0, 0, width, height)
     if (chakra) drawTurning(brush, chakra, time)
     for (const corner of corners) if (!corner.top) drawTurning(brush, corner, time)
     drawDiyas(brush, time)
     drawGlow(brush, picture)
+    brush.restore()
   }
 
   return (brush: Brush, picture: Picture) => {
     const { time } = picture
-    drawBeside(brush, picture, () => drawBehind(brush, picture))
+    drawBehind(brush, picture)
     brush.save()
     brush.clip(rounded(rect))
     if (!isTall) {
@@ -184,7 +180,7 @@ export function frameDrawer(
     drawInto(brush, picture, rect, 'contain')
     brush.restore()
     for (const corner of corners) if (corner.top) drawTurning(brush, corner, time)
-    drawBeside(brush, picture, () => brush.drawImage(front, 0, 0, width, height))
+    brush.drawImage(front, 0, 0, width, height)
     drawRing(brush, time)
     drawShine(brush, time)
   }

@@ -233,15 +233,14 @@ test('add-ons draw a picture of a greeting’s video by the agreed names', async
       stops: ['no colour', 'lime', 'lime'].map((color, pos) => ({ color, pos })),
     }
     const R = { x: 20, y: 30, w: 60, h: 60, radius: 0 }
-    const draw = composer.buildDraw(
-      { W: 100, H: 125, R, backBmp: canvas(100, 125, 'red'), frontBmp: canvas(100, 125), corners: [{ x: 0, y: 0 }], ring },
-      canvas,
-    )
+    const frontBmp = canvas(100, 125)
+    frontBmp.getContext('2d')!.fillRect(60, 70, 10, 10) // a black mark over the video
+    const draw = composer.buildDraw({ W: 100, H: 125, R, backBmp: canvas(100, 125, 'red'), frontBmp, corners: [{ x: 0, y: 0 }], ring }, canvas)
     const [whole, turned] = [canvas(100, 125), canvas(100, 100)]
     draw(whole, canvas(40, 40, 'blue'), 40, 40)
     composer.fitDraw(turned, canvas(40, 20, 'blue'), 40, 20, 90, 0, 0, 100, 100, 'contain')
     const at = (of: HTMLCanvasElement, x: number, y: number) => [...of.getContext('2d')!.getImageData(x, y, 1, 1).data].join()
-    return [at(whole, 50, 60), at(whole, 15, 60), at(whole, 50, 124), at(turned, 50, 2), at(turned, 10, 50)]
+    return [at(whole, 50, 60), at(whole, 65, 75), at(whole, 15, 60), at(whole, 50, 124), at(turned, 50, 2), at(turned, 10, 50)]
   })
-  expect(drawn).toEqual(['0,0,255,255', '0,255,0,255', '255,0,0,255', '0,0,255,255', '0,0,0,0'])
+  expect(drawn).toEqual(['0,0,255,255', '0,0,0,255', '0,255,0,255', '255,0,0,255', '0,0,255,255', '0,0,0,0'])
 })
