@@ -10,7 +10,8 @@ type Flag = number
 export interface StatementRow {
   id?: number
   per_id?: number
-  ord_id?: number
+  /** Only accounts have it. */
+  ord_id?: number | null
   /** The ledger's name. Further lines of this text can hold names with amounts. */
   p_name?: string
   per_amt?: number

@@ -614,9 +614,9 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   await db.update('per_mas', { id: heads.advancePaid }, { categary_order: 5 })
   const rows = (await ask('getBalanceSheet', [fy, 0, 0])) as unknown as Request[]
   const lines = rows.filter(({ is_prepaid }) => is_prepaid)
-  expect(lines.map(({ p_name, per_amt, is_block, categary_order }) => [p_name, per_amt, is_block, categary_order])).toEqual([
-    ['Prepaid\n   Website', 800, 3, 5],
-    ['Prepaid\n   Insurance', 1200, 3, 5],
+  expect(lines.map(({ p_name, per_amt, is_block, categary_order, ord_id }) => [p_name, per_amt, is_block, categary_order, ord_id])).toEqual([
+    ['Prepaid\n   Website', 800, 3, 5, null],
+    ['Prepaid\n   Insurance', 1200, 3, 5, null],
   ])
   const ledgers = await Promise.all(lines.map(({ per_id }) => ask('getParticularTransactionslprepaid', { per_id, ...year })))
   expect(ledgers.map(({ debitTotal, creditTotal }) => debitTotal - creditTotal)).toEqual([800, 1200])

@@ -45,7 +45,7 @@ const kinds = {
 } as const satisfies Record<Mark, { flags: (keyof StatementRow)[]; operation: string; sent: string }>
 
 /** Returns the id of a row's ledger: which of the row's ids it is depends on the screen. */
-export type KeyOf = (row: StatementRow) => number | undefined
+export type KeyOf = (row: StatementRow) => number | null | undefined
 
 /** Returns the ledger behind a row of a statement. `keyOf` returns the id of a row's ledger; stock and other income of profit and loss have none. */
 export function refOf(row: StatementRow, keyOf: KeyOf): LedgerRef {
