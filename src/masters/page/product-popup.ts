@@ -95,7 +95,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     modal.dataset.task = now
     the('#productQuickModalLabel').textContent = words[now].title
     the('#saveProductBtn').textContent = words[now].save
-    the<HTMLInputElement>('#q_batch_id').value = String(product?.batch_id ?? '')
+    the<HTMLInputElement>('#q_batch_id').value = String(editing?.batch_id ?? '')
     anotherBatch.hidden = now !== 'edit' || !facts.severalBatches
   }
   const addBatch = (product: Product) => begin('batch', () => form.toBatch(product), product)
