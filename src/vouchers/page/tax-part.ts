@@ -31,6 +31,8 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
   let ready = Promise.resolve()
 
   const percent = () => Number(rate().selectedOptions[0]?.dataset.tax) || 0
+  /** True when the tax is IGST. On an expense, so is a rate that an add-on chose without a type. */
+  const isBetween = () => type().value === '1' || (inOne && type().value === '' && percent() > 0)
   const show = () => {
     the('#taxTypeBlock').hidden = the('#beforeTax').hidden = !isRegistered
     the('#taxRateBlock').hidden = !isRegistered || type().value === ''
@@ -59,7 +61,7 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       ready = begin()
       for (const select of [type(), rate()])
         select.addEventListener('change', () => {
-          if (type().value === '') rate().value = noTax()
+          if (select === type() && type().value === '') rate().value = noTax()
           show()
           changed()
         })
@@ -88,14 +90,13 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       rate().value = isRegistered ? noTax() : ''
       show()
     },
-    /** Returns the typed tax. A rate that an add-on chose without a type counts as IGST. */
-    amounts: () => taxOf(beforeTax(), percent(), inOne && type().value !== '0'),
+    /** Returns the typed tax. */
+    amounts: () => taxOf(beforeTax(), percent(), inOne && isBetween()),
     /** Returns the typed tax with its type and rate. */
-    fields: () => ({ tax_type: Number(type().value) || 0, tax_id: Number(rate().value) || 0, ...part.amounts() }),
+    fields: () => ({ tax_type: Number(isBetween()), tax_id: Number(rate().value) || 0, ...part.amounts() }),
     showFigures() {
       const { cgst, sgst } = part.amounts()
-      const isBetween = type().value === '1'
-      const rows = isBetween ? [['IGST', percent(), cgst + sgst] as const] : [['CGST', percent() / 2, cgst] as const, ['SGST', percent() / 2, sgst] as const]
+      const rows = isBetween() ? [['IGST', percent(), cgst + sgst] as const] : [['CGST', percent() / 2, cgst] as const, ['SGST', percent() / 2, sgst] as const]
       for (const [at, row] of [the('#cgstRow'), the('#sgstRow')].entries()) {
         const [name, rate, tax] = rows[at] ?? ['', 0, 0]
         row.hidden = !tax

@@ -161,6 +161,23 @@ test('a corrected expense stays paid in cash, and keeps its GST after its rate w
   expect(await disagreements(db)).toEqual([])
 })
 
+test('a GST rate that an add-on chooses without a type is shown and booked as IGST', async () => {
+  const { page, cloud } = await openScreen('expense')
+  await page.waitForFunction(() => document.querySelectorAll('#tax_id option').length > 2)
+  await page.locator('#exp_descr').fill('Courier')
+  await page.locator('#exp_amt').fill('100')
+  await page.$eval('#tax_id', box => {
+    const rates = box as HTMLSelectElement
+    rates.value = [...rates.options].find(({ text }) => text === '18%')!.value
+    rates.dispatchEvent(new Event('change', { bubbles: true }))
+  })
+  expect(await page.$eval('#cgstRow', row => row.textContent)).toBe('IGST 18%18.00')
+  await page.locator('#saveBtn').click()
+  await page.waitForFunction(isSaved)
+  const [saved] = await cloud.books().query('SELECT tax_type, cgst, sgst FROM exp_mas ORDER BY id DESC LIMIT 1')
+  expect(saved).toEqual({ tax_type: 1, cgst: 18, sgst: 0 })
+})
+
 test.each([
   [15, 1000, 1.5],
   [0.84, 333.33, 0.25],
