@@ -46,8 +46,8 @@ export async function showRoute(bill: SalesOrder) {
   /** The text when there is no route to choose. */
   let none = ''
   let makesRoutes = false
-  /** The text for 0 other orders. If the routes weren't read, nobody knows how many there are. */
-  const noOthers = (where: string) => (none === unread ? unread : `No other open orders ${where}`)
+  /** The text for 0 other orders. Until the routes are read, nobody knows how many there are. */
+  const noOthers = (where: string) => (['', unread].includes(none) ? none : `No other open orders ${where}`)
 
   function draw() {
     const { routeId, locationId, saved, status } = bill.now
