@@ -53,10 +53,12 @@ function goTo(id: string, step: number) {
   heads[Math.max(0, Math.min(step, heads.length - 1))]?.click()
 }
 
+const stepped = new WeakSet<Element>()
 /** Makes the steps of a form that an add-on has put on the page work. Nivra's own forms do so already. */
 function initQuickModalStepper(id = quickForm) {
   const form = document.getElementById(id)
-  if (!form || forms.has(id) || panels(id).length === 0) return
+  if (!form || forms.get(id)?.startFrom || stepped.has(form) || panels(id).length === 0) return
+  stepped.add(form)
   const steps = stepPanels(form)
   function show(step: number) {
     steps.show(step)
