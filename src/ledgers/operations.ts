@@ -10,7 +10,7 @@ type Flag = number
 export interface StatementRow {
   id?: number
   per_id?: number
-  /** Only accounts have it. */
+  /** The id of the account. For other ledgers a cloud sends their own id here; with a database of the company's own it is null. */
   ord_id?: number | null
   /** The ledger's name. Further lines of this text can hold names with amounts. */
   p_name?: string
