@@ -19,6 +19,7 @@ import { dayAndTime, guestsOf, momentText, roomText } from '../rules/words.ts'
 import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { earlierInvoices } from './earlier-invoices.ts'
 import { sendToKitchen } from './kitchen.ts'
+import { readBooking } from './read-booking.ts'
 
 /** Returns the mark with a booking's status. */
 export const badge = (stat: number) => html`<span class="badge-soft ${['reserved-badge', '', 'good', 'off'][stat] ?? ''}">${bookingWords[stat]}</span>`
@@ -136,7 +137,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
 
   /** Reads the booking and shows it, also when its drawer is open already. */
   const open = once(async (id: number) => {
-    const read = await readOrAlert(() => ui.busy('Loading booking...', () => must('hotelBookingGet', id)))
+    const read = await readOrAlert(() => ui.busy('Loading booking...', () => readBooking(id)))
     if (!read) return
     booking = read
     draw()

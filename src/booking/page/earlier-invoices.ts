@@ -25,6 +25,7 @@ import {
 } from '../rules/bill.ts'
 import { BILLED } from '../rules/stay.ts'
 import { billedParts } from './hand-offs.ts'
+import { readBooking } from './read-booking.ts'
 
 /** The other bookings that these invoices may belong to. */
 async function othersOn(stay: Booking, invoices: readonly { bill_id: number; inv_num: string }[], rooms: readonly Room[]) {
@@ -71,7 +72,7 @@ export interface BilledBefore {
 
 /** Returns the booking with this id, and the invoices that have a part of the stay already. Throws when the server doesn't answer. */
 export async function earlierInvoices(id: number, allRooms: readonly Room[]): Promise<BilledBefore> {
-  const saved = (await must('hotelBookingGet', id))!
+  const saved = await readBooking(id)
   const noted = billedParts.of(id)
   const stay = noted.length > 0 ? { ...saved, bills: [...(saved.bills ?? [saved.bill_id]), ...noted] } : saved
   const of = async (cus_id: number) => (await unlessRefused(must('getPartyBuyHistory', { cus_id, exclude_bill_id: 0, since: bookedOn(stay) })))?.bills

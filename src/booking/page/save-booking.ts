@@ -8,6 +8,7 @@ import { INSIDE, unsent } from '../rules/stay.ts'
 import { withOthers } from '../rules/two-desks.ts'
 import { type Desk, readOrAlert, saveOrAlert } from './desk.ts'
 import { sendToKitchen } from './kitchen.ts'
+import { readBooking } from './read-booking.ts'
 import type { WizardSteps } from './wizard-steps.ts'
 
 /**
@@ -24,7 +25,7 @@ export function bookingSaver(steps: WizardSteps, desk: Desk) {
   async function joinOthers(says: string) {
     const { bookingId, cus } = steps.draft!
     if (!bookingId) return true
-    const now = await readOrAlert(() => ui.busy(says, () => must('hotelBookingGet', bookingId)))
+    const now = await readOrAlert(() => ui.busy(says, () => readBooking(bookingId)))
     if (!now) return false
     const { joined, theirs, against } = withOthers(steps.draft!, now, desk.guest(now.cus_id))
     if (against.length > 0 && !(await replacesOthers('Booking', `has ${few(against)}`))) return false

@@ -185,6 +185,11 @@ test('changes that another desk makes to an open booking stay; a user who has ch
     await doubleClick(page, '.wizard-foot .btn-primary') // the second click must not save, though the button that saves is there by then
     await has('.wizard-foot .btn-primary:focus')
   }
+  cloud.misbehave('hotelBookingGet_desk', 'bare', 1)
+  await (await has('.room-open ::-p-text(101)'))!.click()
+  await has('.swal2-popup ::-p-text(This booking no longer exists)')
+  await press(page, 'Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
   await (await has('.room-open ::-p-text(101)'))!.click()
   await (await has('.drawer.show [data-word=edit]'))!.click()
   await has('#checkIn:focus')
