@@ -47,7 +47,7 @@ function put(holder: Holder, name: string | number, form: Form) {
       else if (typeof value === 'string') holder[name] = withoutTime(value)
       return
     case 'list':
-      if (!value || (typeof value !== 'object' && of!.kind === 'record'))
+      if (!value || (typeof value !== 'object' && (of!.kind === 'record' || of!.kind === 'text')))
         holder[name] = [] // some servers send "none"
       else if (Array.isArray(value)) putEach(value, of!)
       else if (isNumbered(value)) putEach((holder[name] = Object.values(value)), of!)

@@ -57,6 +57,7 @@ test('an empty list may come as an empty record or a text, and one with gaps wit
   const bank = { id: '3', org_bank_name: 'Canara Bank', amount: '5.00' }
   expect(read('getBankBreakup_desk', { success: true, data: {} })?.data).toEqual([])
   expect(read('getProducts_desk', { success: true, data: 'none' })?.data).toEqual([])
+  expect(read('getAuditTrail_desk', { success: true, data: { rows: 'none', modules: 'none' } })?.data).toMatchObject({ rows: [], modules: [] })
   expect(read('getOwnerType_desk', { success: true, data: {} })?.data).toBe(0)
   expect(read('getBankBreakup_desk', { success: true, data: { 1: bank, 4: bank } })?.data).toMatchObject([{ id: 3, amount: 5 }, { id: 3 }])
 })
