@@ -46,9 +46,9 @@ export function typeChoices({ types }: People, held: number) {
 
 const form = recordForm(fields)
 
-export const userFormMarkup = html`<form id="usrForm" novalidate><h2 id="usrFormTitle"></h2>
+export const userFormMarkup = html`<form id="usrForm" novalidate data-own-save><h2 id="usrFormTitle"></h2>
 ${form.line('f_name', 'l_name', 'mobile', 'email_id')}${form.line('username', 'password', 'new_user_type')}
-<div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd">New type…</button>
+<div class="form-buttons"><button type="button" class="btn" id="usrTypeQuickAdd" data-own-save>New type…</button>
 <button type="button" class="btn btn-quiet" id="usrCancelEditBtn">Cancel</button><button class="btn btn-primary" id="usrCreateBtn" data-hint="ALT+S"><span id="usrSaveLabel"></span></button></div></form>`
 
 /**

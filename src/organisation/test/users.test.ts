@@ -129,6 +129,22 @@ test('changing a user’s type and locking out auditors ask first, and are taken
   await answer(page, 'Lock auditor login?', 'y')
   await told(page, 'Auditor login locked')
   expect(await locked()).toBe(true)
+
+  // What is saved beside the user's form leaves the form unsaved.
+  const isUnsaved = () => page.evaluate('__unsavedGuardIsDirty()')
+  await page.type('#usrFName', 'Gita')
+  await quiet(page)
+  await page.click('#usrAuditorLock')
+  await answer(page, 'Unlock auditor login?', 'y')
+  await told(page, 'Auditor login unlocked')
+  expect(await isUnsaved()).toBe(true)
+  await quiet(page)
+  await page.click('#usrTypeQuickAdd')
+  await page.waitForSelector('.swal2-popup input')
+  await page.keyboard.type('Cashier')
+  await page.keyboard.press('Enter')
+  await told(page, 'User type created')
+  expect(await isUnsaved()).toBe(true)
 })
 
 test('the pop-up changes what a user type sees, but a manager can’t hide Organisation from his own type', async () => {
