@@ -45,7 +45,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     return html`<p class="opened"><b>${openingSides[side].label}</b> ${amounts}${opened.date && html` as on ${dashedDay(opened.date)}`} ${
       opened.used
         ? html`<span class="badge-soft off">🔒 Used</span> Cannot delete — ${opened.reason}.`
-        : html`<span class="badge-soft">Not used</span> <button type="button" class="btn btn-row" data-delete="${side}">🗑 Delete</button>`
+        : html`<span class="badge-soft">Not used</span> <button type="button" class="btn btn-row" data-own-save data-delete="${side}">🗑 Delete</button>`
     }</p>`
   }
 

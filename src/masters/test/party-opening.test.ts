@@ -21,10 +21,12 @@ test('a new customer is saved with an opening balance, which the form then shows
 
   await page.goto(`${origin}/customer?edit=${party!.id}`)
   await said('Debit ₹1,500.46 (has to pay you)')
+  await page.type('#cus_city', 'Hassan')
   await page.click('#opening [data-delete]')
   await said('This removes the sales-side opening of this party:')
   await page.keyboard.press('y')
   await page.waitForSelector('#opening_debit:focus')
+  expect(await page.evaluate('__unsavedGuardIsDirty()')).toBe(true) // the city isn't saved with it
   expect(await disagreements(db)).toEqual([])
 })
 

@@ -62,7 +62,7 @@ export function cards<R extends { id?: number | null }, Removed extends SaveAnsw
       const element = document.createElement('div')
       element.className = 'record-card'
       element.innerHTML =
-        html`${form.markup}<div class="card-buttons">${buttons}<button type="button" class="btn btn-row btn-danger-quiet" data-remove-card title="Remove this ${name}"><i class="bi bi-trash"></i></button></div>`.text
+        html`${form.markup}<div class="card-buttons">${buttons}<button type="button" class="btn btn-row btn-danger-quiet" data-remove-card data-own-save title="Remove this ${name}"><i class="bi bi-trash"></i></button></div>`.text
       into.append(element)
       const card: Card<R> = { id: record?.id ?? null, element, form }
       if (record) form.put(record)

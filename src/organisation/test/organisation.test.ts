@@ -78,9 +78,11 @@ test('a bank account in use can’t be deleted, and an unused one is deleted at 
   await remove(used!.org_bank_id)
   await answer(page, 'Bank Already Used')
   expect(await db.query(banks)).toHaveLength(3)
+  await page.type('#org_city', ' North')
   await remove(unused)
   await page.waitForFunction(() => document.querySelectorAll('#bankContainer .record-card').length === 2)
   expect((await db.query(banks)).map(({ id }) => id)).not.toContain(unused)
+  expect(await page.evaluate('__unsavedGuardIsDirty()')).toBe(true) // the city isn't saved with it
 })
 
 test('an organisation that can’t be read is not opened for changes', async () => {

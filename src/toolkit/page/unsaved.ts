@@ -1,7 +1,7 @@
 // Warns the user before something is lost that he has entered and not saved.
 //
 // Screens do nothing for it: what the user enters is marked, and a successful `write` operation removes the marks in the part of the page where the user
-// started it. The page is one part; a pop-up (`.modal`) and a card with a save of its own (`data-own-save`) are others.
+// started it. The page is one part; a pop-up (`.modal`) and a card or button with a save of its own (`data-own-save`) are others.
 //   data-saves-page   on a pop-up: its save completes the page's document
 //   data-no-unsaved   on an element: nothing in it counts as an entry
 //   saveFirst(() => …)  while this returns true the page can't be left at all, because something must be saved first; while it returns
