@@ -1,6 +1,6 @@
 // What the forms for products do, under the names by which add-ons of other makers call it.
 import { ask } from '../../toolkit/page/ask.ts'
-import { usable } from '../../toolkit/page/controls.ts'
+import { shownFor, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { formStops } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -8,7 +8,7 @@ import type { productPopup } from './product-popup.ts'
 
 /** Returns the functions by which add-ons go through the boxes of a product form. `form` returns its element. */
 export const boxNames = (form: () => HTMLElement) => ({
-  getQuickFormNavigableElements: () => [...form().querySelectorAll<HTMLElement>(formStops)].filter(usable),
+  getQuickFormNavigableElements: () => [...form().querySelectorAll<HTMLElement>(formStops)].filter(stop => usable(shownFor(stop)) && !stop.dataset.for),
   focusQuickNavEl(stop: HTMLElement) {
     stop.focus()
     if (stop instanceof HTMLInputElement) stop.select()
@@ -50,6 +50,7 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     resetProductQuickFormToAddState: () => popup().renew(),
     afterQuickCreateKeepForm: () => popup().endBatch(true),
     ...boxNames(() => popup().element),
+    moveQuickFormNext: (stop: HTMLElement) => popup().form.goOn(stop), // also runs after a remembered value was chosen
     moveQuickFormPrev: (stop: HTMLElement) => popup().form.goBack(stop),
     getQuickSaveOrg: () => ask('getOrganisation'),
   })

@@ -6,7 +6,7 @@ import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { offerForm } from '../../toolkit/page/open-form.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
-import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import { publishLive } from '../../toolkit/page/publish.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -141,7 +141,6 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   })
   anotherBatch.addEventListener('click', () => editing && addBatch(editing))
   addKeys([{ key: 'Alt+S', label: 'Save', group: 'This product', when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
-  publish({ moveQuickFormNext: form.goOn }) // runs after a remembered value was chosen
 
   return {
     element,

@@ -1,7 +1,7 @@
 // A long form in steps: one group of fields at a time, below a header that shows how far the user is. Saving checks all steps, and opens the one with the
 // fault.
 import { html, type Markup } from '../rules/html.ts'
-import { usable } from './controls.ts'
+import { shownFor, usable } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
 import { stopAtNoChoice } from './fields.ts'
@@ -120,6 +120,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   focusFlow(`#${form.getAttribute('id')}`, [
     { at: 'input:not([type=radio], [type=date], [data-for])', Enter: onward, ArrowDown: onward, ArrowUp: backward },
     { at: 'input, select', Enter: onward },
+    { at: 'button', ArrowDown: from => (from === save ? stops()[0] : onward(from)), ArrowUp: backward },
   ])
   const isFirst = () => steps.now > 0 && document.activeElement === stops()[0]
   addKeys([
@@ -145,10 +146,10 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     showFirst: () => show(0),
     /** Moves the cursor to the field after this one. After the button that saves comes the first field of the step. */
     goOn(from: HTMLElement) {
-      if (!goOn(from) && from === save) put(stops()[0])
+      if (!goOn(shownFor(from)) && from === save) put(stops()[0])
     },
     /** Moves the cursor to the field before this one. */
-    goBack: (from: HTMLElement) => put(backward(from)),
+    goBack: (from: HTMLElement) => put(backward(shownFor(from))),
     /** Opens the step that holds a field. */
     revealField: (field: Element) => show(panels.findIndex(panel => panel.contains(field))),
   }
