@@ -45,7 +45,7 @@ test('a return under warranty takes the goods out of the stock and moves no mone
   expect(await disagreements(db)).toEqual([])
 })
 
-test('a corrected return under warranty names only the purchases whose goods still go back', async () => {
+test('a corrected return under warranty keeps its purchases, so that goods left out can be chosen again', async () => {
   const { must, db } = await openTill()
   const day = today(new Date())
   const [{ cus_id: customerId }] = (await must('getAllWarrantyReturns_desk')).data
@@ -62,6 +62,6 @@ test('a corrected return under warranty names only the purchases whose goods sti
   }
   const { sales_rt_id: id } = await save(lines)
   await save(lines.slice(1), id)
-  expect((await must('getWarrantyReturnDetail', { sales_rt_id: id })).data.mas).toMatchObject({ inv_id: String(lines[1]!.bill_id), inv_num: lines[1]!.inv_num })
+  expect((await must('getWarrantyReturnDetail', { sales_rt_id: id })).data.mas).toMatchObject({ inv_id: lines.map(({ bill_id }) => bill_id).join(',') })
   expect(await disagreements(db)).toEqual([])
 })
