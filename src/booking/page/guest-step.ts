@@ -185,7 +185,7 @@ export function guestStep(wizard: Stepped, { desk, view, openFacilities, openAdv
       the('#stayLines').innerHTML = chargeLines(now.rate, charges).text
       countMoney(the('#staySum'), charges.room + charges.facilities)
     },
-    focus: () => focusQuietly(wizard.now.cus ? input('checkIn') : input('bookingCustomer')),
+    focus: () => (wizard.now.cus ? focusQuietly(input('checkIn')) : input('bookingCustomer').focus()), // the list of customers opens at once
     /** True when the step is complete, else the user has read what is missing. */
     async approved() {
       const clash = await clashes.clash()

@@ -17,6 +17,7 @@ test('a guest can be booked and checked in with keys alone; his bill frees the r
   await press(page, 'Enter') // to the room
   await press(page, 'Enter')
   await has('#bookingCustomer:focus')
+  await has('.suggest-row') // all customers
   await page.keyboard.type('Nila Bose')
   await press(page, 'Enter') // no customer has this name
   await has('#guest_cus_phone:focus')
