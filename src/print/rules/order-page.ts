@@ -8,7 +8,7 @@ import { hasGst } from '../../toolkit/rules/fields.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { plainNumber, roundQuantity } from '../../toolkit/rules/inr.ts'
 import { picture, printedPage } from './pieces.ts'
-import { isOrgPrintHidden, orgAddress, printOrgGstin } from './print-meta.ts'
+import { isOrgPrintHidden, printOrgGstin } from './print-meta.ts'
 import { type Hint, stampPlace } from './stamp.ts'
 import { namedTax } from './taxes.ts'
 
@@ -147,8 +147,9 @@ const figure = (amount: number | string) => (Number(amount) || 0).toFixed(2)
 
 function seller(org: Organisation) {
   const contact = [org.org_phone && `Ph: ${org.org_phone}`, org.org_email].filter(Boolean).join(' · ')
+  const address = [org.org_addr, org.org_city, org.org_pin].filter(Boolean).join(', ')
   const gstin = printOrgGstin(org)
-  return html`<div><h1>${org.org_name}</h1><div>${orgAddress(org)}</div><div>${contact}</div>${gstin && html`<div>GSTIN: ${gstin}</div>`}</div>${picture(org.org_logo, 'logo')}`
+  return html`<div><h1>${org.org_name}</h1><div>${address}</div><div>${contact}</div>${gstin && html`<div>GSTIN: ${gstin}</div>`}</div>${picture(org.org_logo, 'logo')}`
 }
 
 /** Returns the order as a page for A4. */

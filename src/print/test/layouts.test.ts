@@ -277,11 +277,13 @@ test('the former layouts name each tax in the order of the lines, also one of 0 
   expect(templateOf(4)).toMatchObject({ print: 'print-invoice-template4' })
 })
 
-test('an order names the free goods beside the quantity, and the GSTIN of a company that has one', () => {
+test('an order names the free goods beside the quantity, the town of the company, and its GSTIN if it has one', () => {
   const item = { prod_id: 1, uom: 'Pcs', qty: 10, free_qty: 1, price: 25, discount_prod: 0, tot_price: 250 }
   const order = { ...aParty({ gst_num: '0' }), tot_amt: 250, tot_cgst: 0, tot_sgst: 0, grand_tot_amt: 250, items: [item, { ...item, free_qty: 0 }] }
   const paper = paperOfOrder(order, {}, [], { title: 'SALES ORDER', number: 'SO/1', facts: [], called: 'Customer', discount: 0 })
   expect(paper.lines.map(({ quantity }) => quantity)).toEqual(['10 Pcs + 1 free', '10 Pcs'])
   const gstins = [shop, composition, unregistered].map(org => /GSTIN: (\w+)/.exec(orderPage({ ...paper, org }).text)?.[1])
   expect(gstins).toEqual([shop.org_gst, composition.org_gst_display, undefined])
+  const org = { org_addr: '12, Mysuru Road', org_city: 'Mysuru', org_pin: '571438' }
+  expect(orderPage({ ...paper, org }).text).toContain('<div>12, Mysuru Road, Mysuru, 571438</div>') // the road isn't the town
 })
