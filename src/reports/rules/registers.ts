@@ -40,8 +40,8 @@ export function companyLines(org: RegisterOrg) {
 }
 
 /**
- * Returns the sales report as a `document` for Excel or, with `onPaper`, for paper, and its file's `name`. In Excel the company has one row, and the columns
- * stand below an empty one.
+ * Returns the sales report as a `document` for Excel or, with `onPaper`, for paper, and its file's `name`. In Excel the company has one row, the columns stand
+ * below an empty one, and round-offs look like other lines.
  */
 export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAnswer, now: Date, onPaper: boolean): { document: DrawnReport; name: string } {
   const { fromDate, toDate } = answer
@@ -71,7 +71,7 @@ export function salesDocument(lines: readonly SalesLine[], answer: TallyExportAn
         ...lines.map(
           (line): TableRow => ({
             kind: line.rowType === 'dr' ? 'subtotal' : 'normal',
-            italic: line.rowType === 'dr' || line.rowType === 'roundoff',
+            italic: line.rowType === 'dr' || (onPaper && line.rowType === 'roundoff'),
             banded: line.isOdd,
             cells: [line.slNo ?? '', dashedDay(line.date), line.refNo ?? '', line.ledgerDr ?? '', line.creditLedger ?? '', amount(line.dr), amount(line.cr)],
           }),
