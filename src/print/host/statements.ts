@@ -6,7 +6,7 @@ import { asMarkup } from '../../toolkit/rules/html.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { ExportReply, StatementToExport } from '../operations.ts'
 import { addToHtml } from '../rules/stamp.ts'
-import type { StatementModel } from '../rules/statement-model.ts'
+import type { StatementModel, TableModel } from '../rules/statement-model.ts'
 import { statementPage } from '../rules/statement-page.ts'
 import { generatedOn } from '../rules/statement-sheet.ts'
 import type { TableRow } from '../rules/table-row.ts'
@@ -20,6 +20,13 @@ const withoutNulls = <Model>(model: Model): Model =>
   JSON.parse(JSON.stringify(model), function (this: unknown, _, value) {
     return value ?? (Array.isArray(this) ? '' : undefined)
   })
+
+/** Returns the list with its rows, which may have been sent ahead. Without columns, as add-ons may send it, each cell gets one. */
+function wholeTable(given: Partial<TableModel> & { type: 'table' }, ahead: TableRow[] = []): TableModel {
+  const { rows = ahead } = given
+  const { columns = Array.from({ length: rows.reduce((most, { cells = [] }) => Math.max(most, cells.length), 1) }, () => ({})) } = given
+  return { ...given, rows, columns }
+}
 
 async function pageOf(model: StatementModel, stamp: string) {
   const parts: string[] = []
@@ -51,7 +58,7 @@ export function openStatements(documents: Documents, docStamp: DocStamp) {
 
     async exportStatement({ format, model: sentModel, share = false }: StatementToExport, page: Page): Promise<ExportReply> {
       const given = withoutNulls(sentModel)
-      const model = given.type === 'table' && !given.rows ? { ...given, rows: sent.get(page) ?? [] } : (given as StatementModel)
+      const model = given.type === 'table' ? wholeTable(given, sent.get(page)) : (given as StatementModel)
       sent.delete(page)
       const extension = format === 'pdf' ? 'pdf' : 'xlsx'
       const base = model.fileName?.replace(/[\\/:*?"<>|]+/g, '_') ?? (model.fileBase || 'Statement').replace(/[^A-Za-z0-9_-]+/g, '_')

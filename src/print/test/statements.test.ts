@@ -169,6 +169,7 @@ test('a file is saved where the user says and then opened; when a file can’t b
   const fromAddOn = { type: 'trial', title: null, groups: [{ name: 'Capital', debit: 'n/a', items: null }], totalDebit: 'n/a' }
   expect(await save({ model: fromAddOn })).toEqual({ success: true, filePath: join(folder, 'Statement.xlsx') })
   expect(await save({ model: { ...list, title: 'Gaps', rows: [{ cells: [null, 'second'] }] } })).toMatchObject({ success: true })
+  expect(await save({ model: { type: 'table', rows: [{ cells: ['No', 'columns'] }] } })).toMatchObject({ success: true })
 
   const shared = await save({ share: true })
   expect(shared).toMatchObject({ success: true, clipboardCopied: true })
