@@ -431,3 +431,20 @@ test('old addresses lead to the Sales page in their price mode', async () => {
   expect(page.url()).toMatch(/\/billing\?from=home&gpm=1$/)
   expect(await page.$eval('#gstPriceModeMount [aria-pressed=true]', button => button.textContent)).toBe('Incl. GST')
 })
+
+test('an add-on puts the cursor into a line, and closes an open list of choices but not the pop-up around it', async () => {
+  const { page, press, at, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
+  const call = (name: string, ...given: number[]) =>
+    page.evaluate((name, given) => (window as unknown as Record<string, (...given: number[]) => unknown>)[name]!(...given), name, given)
+  await scan((await code('Tata Salt'))[0]!.barcode)
+  await bill(1, 1)
+  await call('focusCell', 0, 1)
+  await at('[data-field=prod_price]')
+  await press('F9')
+  await page.waitForSelector('#vehicleModal.show')
+  await page.focus('[data-for=transportType]')
+  await press('ArrowDown')
+  await page.waitForSelector('.ss-suggestions')
+  for (const _ of ['open', 'closed']) await call('closeCustomDropdown')
+  expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
+})

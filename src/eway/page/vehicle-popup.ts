@@ -124,7 +124,8 @@ export function vehiclePopup(prefix: Prefix) {
   }
 
   function showSections() {
-    const { rules, data } = opened!
+    if (!opened) return // an add-on asks while the pop-up is closed
+    const { rules, data } = opened
     shown = shownParts(rules, data, Number(control('transactionType').value))
     the(`#${id('shippingSection')}`).hidden = !shown.shipping
     the(`#${id('dispatchSection')}`).hidden = !shown.dispatch

@@ -382,6 +382,7 @@ export function paymentPopup(profile: PaymentProfile) {
     setFullAmountToField: amounts.payAllBy,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility: amounts.showCredit,
+    hideOldAccountingAmounts: () => showBefore({}),
     resetAccountingFields: amounts.reset,
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,

@@ -1,5 +1,6 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
 import { isWalkIn } from '../../masters/rules/party.ts'
+import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
@@ -61,6 +62,14 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   const written = (line: BillingItem) => bill.side.written?.(line) ?? line
   /** Returns a copy of the line. On purchases its taxes and amounts follow what an add-on has written; a new line may have none yet. */
   const asWritten = (line: BillingItem) => (bill.side.written ? withFigures(written(line), bill.pricing()) : { ...line })
+  /** Puts the cursor into a box of a line. Both places begin with 0. */
+  function focusCell(row: number, col: number) {
+    const box = document.querySelectorAll<HTMLInputElement>(`#billingTableBody .nav-input[data-index="${row}"]`)[col]
+    if (!box) return
+    box.focus()
+    box.select()
+    publish({ currentCell: { row, col } })
+  }
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
   publish({
@@ -81,6 +90,9 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     isMrpPricing: () => bill.pricing().mrpPricing,
     isGstInclusive: () => bill.now.inclusive,
     validateAddButton: validate,
+    currentCell: { row: 0, col: 0 },
+    focusCell,
+    closeCustomDropdown: () => void (document.querySelector('.ss-suggestions') && pressKey('Escape')), // it closes the list of a select before all else
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanCode,
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
