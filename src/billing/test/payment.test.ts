@@ -118,6 +118,13 @@ test('money beyond the bill clears older bills, and the rest becomes an advance;
   )
   await till.page.waitForSelector('#oldBalance.owed')
   await till.enter({ cash: 388 })
+  // What add-ons read of this payment and of the one before.
+  expect(
+    await till.page.evaluate(() => {
+      const { oldInfo, tot_incash, linkedAdvanceInfo, extraAdvanceAmount } = window as unknown as Record<string, Record<string, unknown>>
+      return [oldInfo!.old_inv_amt, tot_incash, linkedAdvanceInfo!.rem_adv_amt, extraAdvanceAmount]
+    }),
+  ).toEqual([288, 288, 68, 100])
   await till.press('s')
   await till.told()
   await till.page.waitForSelector('#accountingModal', { hidden: true })

@@ -25,6 +25,7 @@ import { moneyBoxes } from './money-boxes.ts'
 import { type Advances, advanceSection } from './payment-advances.ts'
 import { paymentAmounts } from './payment-amounts.ts'
 import { paymentButtons } from './payment-buttons.ts'
+import { publishPayment } from './published-payment.ts'
 
 /** What is to be paid. */
 export interface Due {
@@ -382,11 +383,13 @@ export function paymentPopup(profile: PaymentProfile) {
     setFullAmountToField: amounts.payAllBy,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility: amounts.showCredit,
+    showOldAccountingAmounts: (old_det: OldInvoiceDetails['old_det']) => showBefore({ ...due?.old, old_det }),
     hideOldAccountingAmounts: () => showBefore({}),
     resetAccountingFields: amounts.reset,
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,
   })
+  publishPayment(() => (isOpen(modal.id) ? { ...due!, applied: advances.now.applied, typed: boxes.typed() } : undefined))
 
   return {
     show,
