@@ -82,7 +82,8 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const flow = async () => (await import('./sale-flow.ts')).saleFlow(bill, { refresh, hasEway })
   type Flow = Awaited<ReturnType<typeof flow>>
   let own: Promise<Flow> | undefined
-  const run = once(async (act: (flow: Flow) => unknown) => act(await (own ??= flow())))
+  const loaded = () => (own ??= flow())
+  const run = once(async (act: (flow: Flow) => unknown) => act(await loaded()))
 
   /** The id of the delivery challan that is open here, else null. It has an e-way bill of its own, and no e-invoice. */
   const challan = () => (bill.now.opened === 'challan' ? bill.now.challanId : null)
@@ -174,4 +175,12 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
     if (now.registered !== before.registered || now.opened !== before.opened || now.estimate !== before.estimate) draw()
   })
   draw()
+  publish({
+    applyGSTFeatureToggles: async () => draw(),
+    renderGSTDownloadButtons: draw,
+    refreshEinvoiceStatus: async () => (await loaded()).readAgain(),
+    downloadS3PDF: async (url: string, filename: string) => (await import('./flow.ts')).downloadPaper(url, filename),
+    downloadInvoiceAndEinvoice: async () => (await loaded()).downloadBoth('invoice'),
+    downloadInvoiceAndEwayBill: async () => (await loaded()).downloadBoth('eway'),
+  })
 })

@@ -45,7 +45,8 @@ const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
  */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
-  const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open: true }).catch(() => undefined))
+  const open = /^e(waybill|invoice)_/i.test(filename) // add-ons may save other files
+  const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open }).catch(() => undefined))
   if (!answer?.success) return browse(url)
   ui.toast(answer.opened ? 'Downloaded & Opened' : 'Downloaded', 'success', `Saved: ${answer.filepath}`, 2000)
 }

@@ -194,5 +194,9 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     },
     downloadInvoicePaper: () => download(papers.invoice),
     downloadEwayPaper: () => download(papers.eway),
+    /** Reads the numbers again that the portals gave the saved bill. */
+    readAgain,
+    /** Opens the bill's paper, and downloads the PDF of its e-invoice or e-way bill. */
+    downloadBoth: (paper: 'invoice' | 'eway') => downloadBoth(papers[paper]),
   }
 }

@@ -154,6 +154,8 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       },
       showLabel,
       printLabels,
+      /** Returns what the label says; with `code` in place of the typed barcode. */
+      label: (code?: string): LabelBatch => ({ ...label(), ...(code !== undefined && { barcode: code }) }),
     },
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {

@@ -19,11 +19,11 @@ export function identityPart(
   function compose() {
     if (namedByIdentity) form.box('prod_name').value = composed()
   }
-  const text = (name: 'prod_name' | 'model_name' | 'category') => form.box(name).value.trim()
+  const text = (name: 'prod_name' | 'brand_name' | 'model_name' | 'category') => form.box(name).value.trim()
   return {
     compose,
-    /** Returns the typed names, for the labels. */
-    typed: () => ({ prod_name: text('prod_name'), model_name: text('model_name'), category: text('category') }),
+    /** Returns the typed names, for the labels, which leave out the brand, and for add-ons. */
+    typed: () => ({ prod_name: text('prod_name'), brand_name: text('brand_name'), model_name: text('model_name'), category: text('category') }),
     /** The box in which the user begins. */
     first: () => form.box(namedByIdentity ? 'brand_name' : 'prod_name'),
     /** Makes the boxes work. `changed`: called whenever the user changes the name. */

@@ -39,6 +39,7 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     toggleQuickBarcodeMode: (byUser?: boolean) => popup().form.barcodeActions.follow(byUser),
     generateQuickBarcode: () => popup().form.barcodeActions.generate(),
     updateQuickManualBarcodePreview: () => popup().form.barcodeActions.showLabel(),
+    buildQuickBarcodePreviewBatch: (code?: string) => popup().form.barcodeActions.label(code),
     printQuickBarcode: () => popup().form.barcodeActions.printLabels(),
     handleQuickProductImageChange(event: Parameters<ReturnType<typeof pictureTaker>>[0]) {
       popup()

@@ -179,6 +179,7 @@ publish({
   applyUomLock: form.lockLooseUnit,
   toggleBarcodeMode: form.barcodeActions.follow,
   generateBarcode: form.barcodeActions.generate,
+  buildMainBarcodePreviewBatch: form.barcodeActions.label,
   updateManualBarcodePreview: form.barcodeActions.showLabel,
 })
 publishLive({
