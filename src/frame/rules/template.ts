@@ -45,6 +45,7 @@ ${built.has('settings') && html`<button class="icon-btn" id="settingsTitlebarBtn
 <button class="icon-btn" id="logoutBtn" title="Log out"><i class="bi bi-box-arrow-right"></i></button>
 </div></div>`
 
+/** Add-ons of other makers find the lists of all groups by `qn-dropdown-menu`. */
 const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-navbar" aria-label="Quick navigation">
 <button class="quick-nav-item" id="menuBtn" title="Menu (Alt+M)" aria-controls="sidebarMenu" aria-expanded="false"><i class="bi bi-list"></i></button>
 <button class="quick-nav-scroll" id="quickNavScrollLeft" title="Earlier (Alt+←)"><i class="bi bi-chevron-left"></i></button>
@@ -53,7 +54,7 @@ const quickNavigation = (menu: Menu, here: string) => html`<nav class="modern-na
 ${menu.map(
   ({ group, entries }) => html`<div class="quick-nav-item dropdown" data-group>
 <button class="quick-nav-link${entries.some(({ name }) => name === here) && ' active'}" aria-expanded="false">${group}</button>
-<ul class="dropdown-menu">${entries.map(entry => link(entry, here, 'dropdown-item'))}</ul></div>`,
+<ul class="dropdown-menu qn-dropdown-menu">${entries.map(entry => link(entry, here, 'dropdown-item'))}</ul></div>`,
 )}
 </div>
 <button class="quick-nav-scroll" id="quickNavScrollRight" title="Later (Alt+→)"><i class="bi bi-chevron-right"></i></button>
