@@ -166,7 +166,7 @@ async function saveUse() {
 async function editUse() {
   const saved = await ui.busy('Please wait...', () => must('getUseByDate', use.day()))
   whole = new Map(saved.map(({ prod_id, qty }) => [prod_id, qty]))
-  use.boxes.clear()
+  for (const [row] of use.boxes.typed()) if (whole.has(row.id)) use.boxes.clear(row)
   untold.clear()
   await use.load()
 }

@@ -112,8 +112,10 @@ test("own use is added to what the day has used already, is never more than the 
 
   await page.click('.swal2-confirm')
   await page.waitForSelector('.swal2-popup', { hidden: true })
+  await page.type(box(1), '3')
   await page.click('#editBtn')
   await page.waitForFunction((box, qty) => (document.querySelector(box) as HTMLInputElement).value === qty, {}, box(8), String(before + 2))
+  expect(await page.$eval(box(1), qty => (qty as HTMLInputElement).value)).toBe('3') // it has no saved use that would take its place
   await bookStock(db, 'use', { prod_id: 8, qty: 3, day }) // by another PC
   await page.click(box(8), { clickCount: 3 })
   await page.type(box(8), '1')
