@@ -13,7 +13,7 @@ import './purchase.css'
 const price = '[data-field=prod_price]'
 const inBox = () => document.activeElement?.matches('.group-discount') ?? false
 
-function focus(box: HTMLElement) {
+export function focusBox(box: HTMLElement) {
   box.focus()
   if (box instanceof HTMLInputElement) box.select()
 }
@@ -93,7 +93,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
   /** Moves to the next price or group discount (1), or to the one before (-1). */
   function step(by: number) {
     const next = stops()[stops().indexOf(here()) + by]
-    if (next) focus(next)
+    if (next) focusBox(next)
   }
   addKeys(
     ['', 'Shift+', 'Ctrl+', 'Alt+'].flatMap(held => [
@@ -103,10 +103,10 @@ export function showGroupDiscounts(bill: PurchaseBill) {
         act() {
           let row = here().closest('tr')!.nextElementSibling
           while (row && !row.querySelector(price)) row = row.nextElementSibling
-          focus(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
+          focusBox(row?.querySelector<HTMLElement>(price) ?? the('#generateInvoiceBtn'))
         },
       },
-      { key: `${held}ArrowDown`, when: inBox, act: () => focus(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
+      { key: `${held}ArrowDown`, when: inBox, act: () => focusBox(stops()[stops().indexOf(here()) + 1] ?? the(bill.view.product)) },
       { key: `${held}ArrowUp`, when: inBox, act: bill.view.product },
     ]),
   )
@@ -116,7 +116,7 @@ export function showGroupDiscounts(bill: PurchaseBill) {
       {
         key: `${held}Enter`,
         when: () => inPrice() && here().closest('tr')!.querySelector('.group-discount') !== null,
-        act: () => focus(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
+        act: () => focusBox(here().closest('tr')!.querySelector<HTMLElement>('.group-discount')!),
       },
       { key: `${held}ArrowDown`, when: inPrice, act: () => step(1) },
       { key: `${held}ArrowUp`, when: inPrice, act: () => step(-1) },

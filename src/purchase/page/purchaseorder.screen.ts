@@ -10,7 +10,7 @@ import { openTradePage } from '../../trade/page/open-page.ts'
 import { cardMarkup } from '../../trade/page/party-box.ts'
 import { publishState } from '../../trade/page/published.ts'
 import { offerChallan } from './challan.ts'
-import { showGroupDiscounts } from './group-discounts.ts'
+import { focusBox, showGroupDiscounts } from './group-discounts.ts'
 import { purchase, withBookedCost } from './purchase.ts'
 
 const jpgOrPdf: PaperKinds = {
@@ -46,7 +46,12 @@ await openTradePage(purchase, {
     guardPartyName(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
-    publish({ renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text })
+    publish({
+      renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text,
+      forceAssetPurchaseIfOrgType5: async () => void (bill.facts.education && bill.change({ salesType: 1 })),
+      applyManufacturePurchaseUi: () => {}, // a manufacturer's pop-ups are so from the start
+      focusWithAccordion: focusBox,
+    })
     publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
   },
 })

@@ -402,8 +402,8 @@ test('only changed stock rows are written again, and those of removed products a
   ])
 })
 
-test('an add-on can choose the supplier, and its lines are bought at their cost, whatever the product sells for', async () => {
-  const { page } = await openTill('purchaseorder')
+test('an add-on can choose the supplier, queue products and save the payment; its lines are bought at their cost, whatever the product sells for', async () => {
+  const { page, generate } = await openTill('purchaseorder')
   await page.waitForFunction(() => (window as unknown as { customers?: Party[] }).customers?.length)
   const card = await page.evaluate(async () => {
     const nivra = window as unknown as { selectCustomer(party: Party): Promise<void>; customers: Party[] }
@@ -425,6 +425,20 @@ test('an add-on can choose the supplier, and its lines are bought at their cost,
     [100, 200, 0],
     [50, 100, 0],
   ])
+
+  const queued = await page.evaluate(async () => {
+    const nivra = window as unknown as Record<string, CallableFunction> & Record<'billingItems' | 'productList' | '__purchaseQtyPending', object[]>
+    const [listed, other] = [nivra.billingItems[0], nivra.productList.find(({ prod_name }: Partial<BillingItem>) => prod_name?.startsWith('Tata Salt'))]
+    nivra.__purchaseQtyPending.push({ product: listed, qty: 5 }, { product: other, qty: 0 }, { product: other, qty: 3 })
+    await nivra.flushPendingPurchaseQtyProducts!()
+    return [nivra.billingItems.map(({ qty }: Partial<BillingItem>) => qty), nivra.__purchaseQtyPending.length]
+  })
+  expect(queued).toEqual([[2, 3], 0])
+
+  await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
+  await generate()
+  expect(await page.evaluate(() => (window as unknown as Record<string, CallableFunction>).handleAcc!())).toBe('passok')
+  expect(await page.$('#accountingModal.show')).toBeNull()
 
   const offered = await page.evaluate(() => {
     const nivra = window as unknown as Record<string, CallableFunction> & { productList: BillingItem[] }

@@ -2,6 +2,7 @@
 import type { Product } from '../../masters/operations.ts'
 import { findByName } from '../../masters/rules/product.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { roundQuantity } from '../../toolkit/rules/inr.ts'
@@ -93,4 +94,17 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
   bill.change({ lines: [...now.toSpliced(at, 1), line] }) // it moves to the end
   ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`, 1800)
   return now.length - 1
+}
+
+/**
+ * Lets other makers' add-ons queue products that were bought. Returns the function that puts them on the purchase, each unless a line has it already.
+ */
+export function queueBought(bill: Bill) {
+  const queue: { product?: Product; qty?: number }[] = []
+  async function flush() {
+    for (const { product, qty } of queue.splice(0)) if (product && Number(qty) > 0) await addToPurchase(bill, product, Number(qty))
+  }
+  bill.saved.on(async () => void (queue.length = 0))
+  publish({ __purchaseQtyPending: queue, flushPendingPurchaseQtyProducts: flush })
+  return flush
 }

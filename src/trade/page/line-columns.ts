@@ -72,13 +72,18 @@ function asSold({ side, catalogue }: Bill, line: BillingItem): BillingItem {
   return product ? { ...line, prod_price: product.prod_price } : line
 }
 
+/** Shows what is known of a line's product on a card below the line. */
+export function showLineCard(bill: Bill, index: number) {
+  const line = bill.now.lines[index]
+  if (line) showProductCard(asSold(bill, line), the(`[data-index="${index}"]`).closest('tr'), bill.side.buys ? '#dc3545' : undefined)
+}
+
 export const usualTools: readonly LineTool[] = [
   {
     name: 'prod-info-icon',
     icon: 'bi-info-circle',
     says: () => 'What is known of this product',
-    act: (bill, index) =>
-      showProductCard(asSold(bill, bill.now.lines[index]!), the(`[data-index="${index}"]`).closest('tr'), bill.side.buys ? '#dc3545' : undefined),
+    act: showLineCard,
   },
   {
     name: 'serial-num-expand',

@@ -120,6 +120,8 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     offers: (id: string) => buttonOf(id) !== undefined,
     /** Presses the button with this id. True when the document is paid. */
     finishBy: async (id: string) => (isUsed() ? finish(buttonOf(id)!) : false),
+    /** Saves the payment as the main button does, but the page stays with the document. True when it is paid. */
+    finishAndStay: async () => isUsed() && finish({ ...buttons[0]!, next: () => 'stays' }),
     /** Presses the main button without the user. */
     finishByMain: () => finish(buttons[0]!, true),
   }

@@ -381,6 +381,7 @@ export function paymentPopup(profile: PaymentProfile) {
   )
   publish({
     setFullAmountToField: amounts.payAllBy,
+    setFullAmountToFieldPO: amounts.payAllBy,
     handleExtraAmount: showNotes,
     updateCreditOptionVisibility: amounts.showCredit,
     showOldAccountingAmounts: (old_det: OldInvoiceDetails['old_det']) => showBefore({ ...due?.old, old_det }),
@@ -388,6 +389,8 @@ export function paymentPopup(profile: PaymentProfile) {
     resetAccountingFields: amounts.reset,
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,
+    handleAcc: async () => ((await buttons.finishAndStay()) ? 'passok' : undefined),
+    loadCustomerAdvancesForAccounting: async () => void (due && (await offerAdvances())),
   })
   publishPayment(() => (isOpen(modal.id) ? { ...due!, applied: advances.now.applied, typed: boxes.typed() } : undefined))
 

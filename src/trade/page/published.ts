@@ -7,9 +7,10 @@ import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { Catalogue } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
-import { inclusiveFigure } from '../rules/trade-math.ts'
+import { inclusiveFigure, rateGroup } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
+import { showLineCard } from './line-columns.ts'
 import type { PartyBox } from './party-box.ts'
 import type { ProductBox } from './product-box.ts'
 import { worded } from './totals-block.ts'
@@ -51,6 +52,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     scanResolvedBatchId: ofEntry('batchId'),
     skipPriceFocusAfterAdd: ofEntry('staysAfterAdd'),
     currentTaxType: { get: () => Number(bill.now.party?.tax_type) || 0 },
+    activeGSTGroupKey: { get: () => bill.now.lines.map(rateGroup).at(-1) ?? '' },
     isGSTEnabled: { get: () => !bill.pricing().untaxed },
     isManufactureOrg: { get: () => bill.facts.manufacturer },
     user_id: { get: () => bill.facts.userId },
@@ -92,6 +94,10 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     validateAddButton: validate,
     currentCell: { row: 0, col: 0 },
     focusCell,
+    __prodHoverShow(event: Event, index: number) {
+      event.stopPropagation()
+      showLineCard(bill, index)
+    },
     closeCustomDropdown: () => void (document.querySelector('.ss-suggestions') && pressKey('Escape')), // it closes the list of a select before all else
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanCode,

@@ -87,7 +87,10 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
         act: () => guardEditDelete(edit),
       },
     ])
-  publish({ editSelectedCustomer: edit, ...(fees && { editSelectedStudent: edit }) })
+  publish({
+    editSelectedCustomer: edit,
+    ...(fees ? { editSelectedStudent: edit } : { autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
+  })
   return {
     create,
     /** Opens the pop-up for the bill's party, after the Edit & Delete password. */
