@@ -2,7 +2,7 @@
 // a saved customer, and the rest becomes that customer's advance.
 import type { SaleBill } from '../../billing/page/sale.ts'
 import type { Party } from '../../masters/operations.ts'
-import { isWalkIn, walkIn } from '../../masters/rules/party.ts'
+import { isWalkIn, partyGstin, phoneOf, walkIn } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { pickOne } from '../../toolkit/page/pick-one.ts'
@@ -47,7 +47,7 @@ async function pick(bill: SaleBill) {
             typed,
           ),
         text: ({ cus_name }) => cus_name,
-        below: ({ cus_phone, gst_num }) => [cus_phone, gst_num].filter(Boolean).join(' · '),
+        below: party => [phoneOf(party), partyGstin(party)].filter(Boolean).join(' · '),
         key: ({ id }) => id,
         most: 50,
         nothing: 'No customer found',

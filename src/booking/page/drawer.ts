@@ -1,5 +1,5 @@
 // The drawer with one booking: its room and guest above, its details in the middle, its total and buttons below.
-import { phoneOf } from '../../masters/rules/party.ts'
+import { partyGstin, phoneOf } from '../../masters/rules/party.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
@@ -107,7 +107,7 @@ export function bookingDrawer({ desk, roomStat, edit, changed }: Does) {
       <h3>Customer</h3>${facts([
         ['Name', booking.cus_name],
         ['Mobile', phoneOf(booking) || '-'],
-        ['GSTIN', booking.gst_num],
+        ['GSTIN', partyGstin(booking)],
       ])}
       ${facilities.length > 0 && html`<h3>Facilities</h3><p>${facilities.map(({ icon, fac_name }) => html`<span class="facility">${facilityIcon(icon)}${fac_name}</span>`)}</p>`}
       ${

@@ -1,5 +1,5 @@
 // The guest of a booking: a customer who is found by name, phone, GSTIN or city, or a new one.
-import { phoneOf } from '../../masters/rules/party.ts'
+import { partyGstin, phoneOf } from '../../masters/rules/party.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
@@ -26,7 +26,7 @@ export const guestSection = html`<section class="guest"><div class="guest-find">
     )}<button type="button" class="btn btn-primary" id="saveGuestBtn">Save customer</button></div></div><div class="guest-card" id="guestCard"></div></section>`
 
 const guestCard = (guest: Guest) =>
-  html`<b class="avatar">${guest.cus_name?.trim().charAt(0).toUpperCase() || '?'}</b><div><strong>${guest.cus_name}</strong><span class="muted">${[phoneOf(guest), guest.gst_num ? `GST : ${guest.gst_num}` : guest.cus_addr].filter(Boolean).join(' · ')}</span></div>
+  html`<b class="avatar">${guest.cus_name?.trim().charAt(0).toUpperCase() || '?'}</b><div><strong>${guest.cus_name}</strong><span class="muted">${[phoneOf(guest), partyGstin(guest) ? `GST : ${partyGstin(guest)}` : guest.cus_addr].filter(Boolean).join(' · ')}</span></div>
       <button type="button" class="btn btn-quiet" id="advanceBtn" tabindex="-1" title="Receive an advance from this customer">Any Advances</button><button type="button" class="icon-row" id="changeGuestBtn" tabindex="-1" title="Change customer" aria-label="Change customer"><i class="bi bi-arrow-repeat"></i></button>`
 
 interface Does {
@@ -79,7 +79,7 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
       return rows
     },
     text: ({ cus_name }) => cus_name,
-    line: guest => html`${guest.cus_name} <small>${[phoneOf(guest), guest.gst_num, guest.cus_city].filter(Boolean).join(' · ')}</small>`,
+    line: guest => html`${guest.cus_name} <small>${[phoneOf(guest), partyGstin(guest), guest.cus_city].filter(Boolean).join(' · ')}</small>`,
     key: ({ id }) => id,
     pick,
     most: MOST,

@@ -1,4 +1,5 @@
 // Reads the list of ledgers. Servers send names alone, and two customers may have the same one.
+import { phoneOf } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import type { StatementRow } from '../operations.ts'
@@ -13,7 +14,9 @@ export async function readLedgers(asked: Parameters<typeof must<'getLedgerBalanc
   if (alike.size === 0) return rows
   const parties = new Map((await ask('getCustomers')).map(party => [party.id, party]))
   return rows.map(row => {
-    const { class_name, roll_no, cus_phone } = parties.get(row.id ?? 0) ?? {}
-    return alike.has(row) ? { ...row, p_name: `${row.p_name} (${[class_name, roll_no].filter(Boolean).join(' ') || cus_phone || row.id})` } : row
+    const party = parties.get(row.id ?? 0)
+    return alike.has(row)
+      ? { ...row, p_name: `${row.p_name} (${[party?.class_name, party?.roll_no].filter(Boolean).join(' ') || phoneOf(party ?? {}) || row.id})` }
+      : row
   })
 }

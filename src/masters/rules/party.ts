@@ -1,6 +1,7 @@
 // Facts about parties: the walk-in customer, what tells two of one name apart, price types, and the state that decides between CGST and IGST.
 import type { State } from '../../core/operations.ts'
 import type { ListFile } from '../../toolkit/rules/columns.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import type { Party, ToldApartBy } from '../operations.ts'
 
 /** The walk-in customer: no credit, no advance, no price history. */
@@ -13,6 +14,8 @@ export function phoneOf({ cus_phone }: { cus_phone?: string | null }) {
   const phone = (cus_phone ?? '').trim()
   return phone === '0' ? '' : phone
 }
+/** Returns the party's GSTIN, or "" when there is none. */
+export const partyGstin = ({ gst_num }: { gst_num?: string | null }) => (hasGst(gst_num) ? gst_num!.trim() : '')
 
 /** Returns what tells students of one name apart: "Class 5 · Roll No 12". */
 export const classAndRoll = ({ roll_no, class_name }: Pick<Party, 'roll_no' | 'class_name'>) =>

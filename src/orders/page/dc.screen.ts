@@ -1,7 +1,7 @@
 // The delivery challan in the form of an earlier version: products are picked by name, lines are grouped by GST rate, and the challan stays open after a save.
 import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party, Product } from '../../masters/operations.ts'
-import { besideName } from '../../masters/rules/party.ts'
+import { besideName, partyGstin } from '../../masters/rules/party.ts'
 import { productFacts } from '../../masters/rules/product.ts'
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
@@ -131,7 +131,9 @@ const showDetails = latest(
   found => {
     if (typeof found === 'string') return void (the('#customerDetails').textContent = found)
     const { cus_name, cus_address, gst_number, state } = found
-    const rows = Object.entries({ Name: cus_name, Address: cus_address, GST: gst_number, State: state }).map(([of, text]) => `${of}: ${text?.trim() || '-'}`)
+    const rows = Object.entries({ Name: cus_name, Address: cus_address, GST: partyGstin({ gst_num: gst_number }), State: state }).map(
+      ([of, text]) => `${of}: ${text?.trim() || '-'}`,
+    )
     the('#customerDetails').textContent = `Customer Details: ${rows.join(' · ')}`
   },
   () => (the('#customerDetails').textContent = ''),

@@ -1,6 +1,6 @@
 // Repair jobs on customers' devices: a form on the left, the list of jobs on the right, and a slip to print for the customer.
 import { type PartyPopup, partyPopup } from '../../masters/page/party-popup.ts'
-import { student } from '../../masters/rules/party.ts'
+import { phoneOf, student } from '../../masters/rules/party.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { enterValue, show, the } from '../../toolkit/page/dom.ts'
@@ -110,10 +110,10 @@ let parties: Awaited<ReturnType<typeof readParties>> = []
 const offerParties = () =>
   form.setOptions('cus_id', [
     { value: '', text: 'Select Customer' },
-    ...parties.map(({ id, cus_name, cus_phone }) => ({ value: id, text: cus_phone ? `${cus_name} — ${cus_phone}` : cus_name })),
+    ...parties.map(party => ({ value: party.id, text: [party.cus_name, phoneOf(party)].filter(Boolean).join(' — ') })),
   ])
 const partyOf = (cus_id: number) => parties.find(({ id }) => id === cus_id)
-const takePhone = () => enterValue(form.box('mobile_no'), partyOf(form.collect().cus_id)?.cus_phone ?? '')
+const takePhone = () => enterValue(form.box('mobile_no'), phoneOf(partyOf(form.collect().cus_id) ?? {}))
 
 /** The saved job in the form, as it was opened. */
 let opened: JobSheet | undefined

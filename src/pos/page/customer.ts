@@ -1,6 +1,6 @@
 // The choice of the order's customer. Without a choice it is the walk-in customer.
 import type { SaleBill } from '../../billing/page/sale.ts'
-import { isWalkIn } from '../../masters/rules/party.ts'
+import { isWalkIn, phoneOf } from '../../masters/rules/party.ts'
 import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -25,7 +25,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
   function draw() {
     const { party } = bill.now
     the('span', button).innerHTML =
-      html`<b>${party?.cus_name ?? 'Select Customer'}</b>${!isWalkIn(party) && party?.cus_phone && html` <small class="muted">${party.cus_phone}</small>`}`.text
+      html`<b>${party?.cus_name ?? 'Select Customer'}</b>${!isWalkIn(party) && party && phoneOf(party) && html` <small class="muted">${phoneOf(party)}</small>`}`.text
     for (const box of walkIn) box.hidden = !isWalkIn(party)
   }
   bill.whenChanged((now, before) => {
@@ -43,7 +43,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
     line: party =>
-      html`${circle(party.cus_name, initials(party.cus_name).charAt(0))} <b>${party.cus_name}</b> <small class="muted">${party.cus_phone}</small>${
+      html`${circle(party.cus_name, initials(party.cus_name).charAt(0))} <b>${party.cus_name}</b> <small class="muted">${phoneOf(party)}</small>${
         party.id === bill.now.party?.id && html` <i class="bi bi-check-lg good" title="Customer of this order"></i>`
       }`,
     key: party => party.id,

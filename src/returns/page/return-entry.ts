@@ -1,4 +1,5 @@
 // The page of a return: the party, the bills, the quantities that come back, and what follows. What differs between the kinds of returns is in their profile.
+import { partyGstin } from '../../masters/rules/party.ts'
 import { ask, ifThere, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
@@ -61,7 +62,9 @@ function showTotals(open: OpenReturn, isTaxed: boolean, { noTax }: ReturnProfile
 
 /** Returns the line of text about the party: its name, address, GSTIN and state. */
 const partyText = ({ cus_name, cus_addr, gst_num, state }: ForReturn['customer'], isTaxed: boolean, { colon }: ReturnProfile['words']) =>
-  [cus_name, `Address${colon} ${cus_addr || '-'}`, ...(isTaxed ? [`GST${colon} ${gst_num?.trim() || '-'}`] : []), `State${colon} ${state || '-'}`].join(' · ')
+  [cus_name, `Address${colon} ${cus_addr || '-'}`, ...(isTaxed ? [`GST${colon} ${partyGstin({ gst_num }) || '-'}`] : []), `State${colon} ${state || '-'}`].join(
+    ' · ',
+  )
 
 /** Returns which saved return the page's address names, by one of its headers or by its bills; undefined for a new return. */
 function namedReturn(idIn: ReturnPart['idIn']): WhichReturn | undefined {

@@ -1,4 +1,5 @@
 // Makes the printed copy of a return: the same from the open page as from the saved return.
+import { phoneOf } from '../../masters/rules/party.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
@@ -36,7 +37,7 @@ export function returnCopy({ id, number, date, customer, lines, refund, subtotal
     customer: {
       cus_name: customer.cus_name,
       gst_num: customer.gst_num,
-      cus_phone: customer.cus_phone || customer.mobile || '',
+      cus_phone: phoneOf(customer) || customer.mobile || '',
       cus_addr: customer.cus_addr,
       state_name: customer.state_name || customer.state,
       tax_type: customer.tax_type,

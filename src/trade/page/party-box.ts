@@ -1,7 +1,7 @@
 // The bill's customer or supplier: the search box and the party's card.
 
 import type { Party } from '../../masters/operations.ts'
-import { besideName, phoneOf } from '../../masters/rules/party.ts'
+import { besideName, partyGstin, phoneOf } from '../../masters/rules/party.ts'
 import { unlessRefused } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
@@ -22,9 +22,10 @@ export const partyBox = ({ party }: Words, more?: Markup) => html`<div class="bi
 const pencil = ({ words, fees }: Bill['side']) =>
   html`<button type="button" class="icon-row" data-edit-party title="Edit ${words.party}${fees && ' (Alt+Q)'}"><i class="bi bi-pencil"></i></button>`
 
-function studentCard({ cus_phone, cus_address, roll_no, class_name, open = 0, open_until }: PartyCard, side: Bill['side']) {
+function studentCard(found: PartyCard, side: Bill['side']) {
+  const { cus_address, roll_no, class_name, open = 0, open_until } = found
   const owed = `Billed already, and open: ${spacedRupees(open)}. It is received on Fee Collection${open_until ? `, with ${open_until} in the box To` : ''}.`
-  return html`<div class="known"><span>Roll No: ${roll_no || '-'} · Class: ${class_name || '-'} · Phone: ${cus_phone || '-'}</span> ${pencil(side)}</div>
+  return html`<div class="known"><span>Roll No: ${roll_no || '-'} · Class: ${class_name || '-'} · Phone: ${phoneOf(found) || '-'}</span> ${pencil(side)}</div>
     ${open > 0 && html`<div class="bad" title="${owed}">${owed}</div>`}
     <div class="muted" title="${cus_address}">Address: ${cus_address || '-'}</div>`
 }
@@ -36,7 +37,7 @@ export function cardMarkup(found: PartyCard, side: Bill['side']) {
   if (fees) return studentCard(found, side)
   const hasState = buys || cardHasState
   const first = `${hasState ? '' : `Phone: ${phoneOf(found) || '-'} · `}Address: ${cus_address || '-'}`
-  const second = `GST: ${gst_number?.trim() || '-'}${hasState ? ` · State: ${state || '-'}` : ''}`
+  const second = `GST: ${partyGstin({ gst_num: gst_number }) || '-'}${hasState ? ` · State: ${state || '-'}` : ''}`
   return html`<div title="${first}">${first}</div><div class="muted known"><span title="${second}">${second}</span> ${pencil(side)}</div>`
 }
 

@@ -1,7 +1,7 @@
 // Changes who buys and what is on the bill. All of it goes through the bill's own actions: what a hand can't do there, voice can't either.
 import { warnCap } from '../../frame/page/number-boxes.ts'
 import type { Party } from '../../masters/operations.ts'
-import { walkIn } from '../../masters/rules/party.ts'
+import { phoneOf, walkIn } from '../../masters/rules/party.ts'
 import { isService } from '../../masters/rules/product.ts'
 import { takeTyped } from '../../toolkit/page/controls.ts'
 import { isTyping } from '../../toolkit/page/ui.ts'
@@ -67,7 +67,7 @@ export async function pickCustomer(command: VoiceCommand, rest: VoiceCommand[], 
   if (choices.length === 0) return questions.retry('customer', command, rest, heard)
   const isShared = choices.filter(({ name }) => isNamedSo(heard, name)).length > 1 // the next Ramesh may be another one
   const options = choices.map(({ id, record }) => ({
-    label: [record.cus_name, record.cus_phone].filter(Boolean).join(' · '),
+    label: [record.cus_name, phoneOf(record)].filter(Boolean).join(' · '),
     async pick() {
       if (!isShared) names.learn('customer', command.name, id)
       if ((await setCustomer(record, rest, doRest)) !== halt) await doRest(rest)
