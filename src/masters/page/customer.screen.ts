@@ -3,13 +3,15 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
-import { publishLive } from '../../toolkit/page/publish.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
+import { gstin, pan } from '../../toolkit/rules/fields.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Party, PartyToSave } from '../operations.ts'
-import { partyFile } from '../rules/party.ts'
+import { partyFile, stateDigits } from '../rules/party.ts'
 import { notOpened } from '../rules/party-opening.ts'
+import { importNames, saver, searcher } from './master-names.ts'
 import { partyForm } from './party-form.ts'
 import { partySheets } from './party-sheets.ts'
 
@@ -48,6 +50,8 @@ const texts = {
   titles: { agree: 'Yes, delete', notDeleted: 'Error' },
 }
 
+const sheets = partySheets(() => page.imported())
+const lists = [{ body: 'salesCustomerTableBody', search: 'salesSearchInput' }] as const
 const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   title: 'Customer/Supplier Master',
   sign: 'bi-people',
@@ -64,10 +68,9 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
       tab: 'CUSTOMER / SUPPLIER LIST',
       tabId: 'listTabText',
       pane: 'salesCustomerList',
-      search: 'salesSearchInput',
+      ...lists[0],
       hint: 'Search', // beside the long title there is little room
-      body: 'salesCustomerTableBody',
-      sheet: partySheets(() => page.imported()),
+      sheet: sheets,
       file: () => partyFile({ ...facts, gst: facts.gst && !facts.school }),
     },
   ],
@@ -100,5 +103,27 @@ if (facts.school) {
 }
 for (const list of page.lists) list.setColumns(columns(facts))
 publishLive({ __customerListData: { get: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) } })
+const search = searcher(lists)
+const sheet = importNames(sheets.bringIn)
+publish({
+  loadCustomers: page.reload,
+  saveCustomer: saver('customerForm'),
+  editCustomer: (id: number) => page.edit({ id }),
+  cancelEditCustomer: () => the('#cancelCustomerEditBtn').click(),
+  deleteCustomer: page.removeById,
+  loadStates: form.completeStates,
+  setDefaultState: () => void (the<HTMLInputElement>('#cus_id').value || form.chooseOwnState()),
+  checkGSTConfiguration: form.renew,
+  isValidGST: gstin.valid,
+  isGSTStateMatching: (number: string, state: string | number) => !number || number.trim().slice(0, 2) === stateDigits(state),
+  isValidPAN: pan.valid,
+  filterTable: search,
+  debouncedFilter: search,
+  getPartyImportSchema: () => import('../rules/party-import-schema.ts'),
+  downloadTemplate: sheets.template,
+  handleExcelUpload: sheet.upload,
+  renderExcelPreview: sheet.preview,
+  confirmExcelImport: sheet.confirm,
+})
 await page.reload()
 await page.openNamed()

@@ -65,8 +65,8 @@ const fields: Field<Boxes>[] = [
 /** The classes by which add-ons of other makers find the boxes for GST. */
 const gstLooks = { gst_num: 'gst-field', cus_pan: 'pan-field', st_id: 'state-field', tax_type: 'tax-type-field' }
 
-/** By a form's prefix: the name under which add-ons of other makers call the function that sets its tax type by a GSTIN. */
-const taxTypeNames: Record<string, string | undefined> = { '': 'autoSelectTaxTypeFromGST', q_: 'autoSelectTaxTypeFromGSTQuick' }
+/** By a form's prefix: how the names end under which add-ons of other makers call the functions that set its state and tax type by a GSTIN. */
+const nameEnds: Record<string, string | undefined> = { '': '', q_: 'Quick' }
 
 export type PartyLabels = Partial<Record<keyof Boxes, string>>
 
@@ -206,6 +206,12 @@ export function partyForm({
       ownState(),
     )
 
+  /** Chooses the state in which new parties start. */
+  function chooseOwnState() {
+    const own = ownState()
+    if (own) form.box('st_id').value = String(own)
+  }
+
   function showGstBoxes() {
     for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
     for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
@@ -287,10 +293,14 @@ export function partyForm({
             setTaxType(org.org_gst, form.box('gst_num').value.slice(0, 2))
           },
         })
-        const taxTypeName = taxTypeNames[prefix]
-        if (taxTypeName)
+        const nameEnd = nameEnds[prefix]
+        if (nameEnd !== undefined)
           publish({
-            async [taxTypeName](given: unknown) {
+            [`autoSelectStateFromGST${nameEnd}`](given: unknown) {
+              const state = stateOfGstin(String(given ?? '').trim(), states)
+              if (state) form.box('st_id').value = String(state.id)
+            },
+            async [`autoSelectTaxTypeFromGST${nameEnd}`](given: unknown) {
               org = await must('getOrganisation').catch(() => org)
               const number = String(given ?? '').trim()
               if (number.length > 1) setTaxType(org.org_gst, number.slice(0, 2))
@@ -316,6 +326,7 @@ export function partyForm({
       states = await ask('getStates')
       offerStates()
     },
+    chooseOwnState,
     /** Shows a saved party. */
     fill(party: Party) {
       offerClasses(party.p_class)
@@ -338,8 +349,7 @@ export function partyForm({
       beforeGstin = undefined
       isStudent = pupil
       form.showField('cus_cat', false)
-      const own = ownState()
-      if (own) form.box('st_id').value = String(own)
+      chooseOwnState()
       opening?.show(0)
     },
     /** Returns the party to be saved. */

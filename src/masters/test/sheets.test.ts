@@ -253,3 +253,22 @@ test('a filled party template is saved only when all rows are good', async () =>
   await page.waitForSelector('#salesCustomerTableBody ::-p-text(Hosa Pete)')
   expect(await disagreements(cloud.books())).toEqual([])
 })
+
+test('an add-on imports a workbook, and edits a party that came with it', async () => {
+  const { page } = await openScreen('customer')
+  const call = (name: string, ...given: unknown[]) =>
+    page.evaluate((name, given) => void (window as unknown as Record<string, (...given: unknown[]) => unknown>)[name]!(...given), name, given)
+  await page.evaluate(() => {
+    const file = new File(['Name,Phone,Address,State,Tax Type\nHosa Angadi,9845099991,MG Road,Karnataka,Intra State - CGST / SGST\n'], 'parties.csv')
+    ;(window as unknown as { handleExcelUpload(event: unknown, category: number): unknown }).handleExcelUpload({ target: { files: [file] } }, 0)
+  })
+  await page.waitForSelector('#excelPreviewModal.show ::-p-text(Hosa Angadi)')
+  await call('confirmExcelImport')
+  await page.waitForSelector('.say ::-p-text(imported successfully)')
+  const id = await page.waitForFunction(() => {
+    const { customers } = (window as unknown as { __customerListData: { customers: { id: number; cus_name: string }[] } }).__customerListData
+    return customers.find(({ cus_name }) => cus_name === 'Hosa Angadi')?.id
+  })
+  await call('editCustomer', await id.jsonValue())
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#cus_phone')!.value === '9845099991')
+})

@@ -382,6 +382,11 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       if (!editing) nameNoRecord() // the form is for a new entry, which is kept within the financial year
     },
     edit,
+    /** Deletes the record with this id, after the questions before a deletion. */
+    async removeById(id: number | string) {
+      const record = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
+      if (record) await remove(record)
+    },
     /** Shows the records after some of them were imported. */
     imported() {
       forgetSearch()

@@ -23,7 +23,7 @@ export interface ListPane<R> {
   /** The content of its Excel file, where that differs from the list. */
   file?: ListTableOptions<R>['file']
   /** For records that can come from a workbook: saves its template, and reads a filled one. */
-  sheet?: { template: () => unknown; bringIn: () => unknown }
+  sheet?: { template: () => unknown; bringIn: (given?: File) => unknown }
   /** Boxes that narrow the list, at the end of the first line. */
   boxes?: Markup
   /** How its keys differ from those of other lists. Where it is no ring, ↑ leads from the first row to the tab; with `leave: undefined` it stays there. */

@@ -20,9 +20,22 @@ const LARGEST = 200_000_000
 /**
  * Lets the user choose a workbook, and returns what `reading` makes of it. `reading` gets the file's content as base64, and its name. Returns undefined when
  * the user chooses none. Throws `Unanswered` when the file can't be read or is too large. `id`: that of the file chooser, by which add-ons of other makers find
- * it while the user chooses.
+ * it while the user chooses. `given`: the workbook, where it is chosen already.
  */
-export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>, id = 'excelFile') {
+export async function chooseSheet<Read>(reading: (file: string, name: string) => Promise<Read>, id = 'excelFile', given?: File) {
+  const file = given ?? (await chosenBy(id))
+  if (!file) return
+  if (file.size > LARGEST) throw new Unanswered(tooLarge)
+  const url = await dataUrl(file).catch(() => {
+    throw new Unanswered("The file can't be read. Is it open in another program?")
+  })
+  const read = reading(url.split(',')[1] ?? '', file.name)
+  read.catch(() => {}) // the cover, which is drawn meanwhile, passes it on
+  return ui.busy('Reading Excel...', () => read)
+}
+
+/** Opens a file chooser with this id, and returns the workbook that the user chooses. */
+async function chosenBy(id: string) {
   document.getElementById(id)?.remove() // some browsers don't tell when the user has chosen none
   const box = addElement(html`<input type="file" id="${id}" accept=".xlsx,.xls,.csv" hidden data-no-unsaved>`) as HTMLInputElement
   const chosen = new Promise<File | undefined>(done => {
@@ -33,14 +46,7 @@ export async function chooseSheet<Read>(reading: (file: string, name: string) =>
   void ask('expectSheet')
   const file = await chosen
   box.remove()
-  if (!file) return
-  if (file.size > LARGEST) throw new Unanswered(tooLarge)
-  const url = await dataUrl(file).catch(() => {
-    throw new Unanswered("The file can't be read. Is it open in another program?")
-  })
-  const read = reading(url.split(',')[1] ?? '', file.name)
-  read.catch(() => {}) // the cover, which is drawn meanwhile, passes it on
-  return ui.busy('Reading Excel...', () => read)
+  return file
 }
 
 /**
@@ -156,13 +162,13 @@ interface SheetImport<Line extends SheetLine> {
   }
 }
 
-/** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one. */
+/** Returns two actions for a list of records: `template` saves an empty workbook, `bringIn` imports a filled one, which the user chooses if none is `given`. */
 export function sheetImport<Line extends SheetLine>({ template, expect, read, save, saved, texts, chooser }: SheetImport<Line>) {
   const { done = 'Imported', take: yes = 'Import', faults: head = 'Error Description', sound = '', none = ['Empty Excel', 'No data found'] } = texts
-  const answered = (title: string, work: () => Promise<unknown>) =>
-    once(async () => {
+  const answered = (title: string, work: (given?: File) => Promise<unknown>) =>
+    once(async (given?: unknown) => {
       try {
-        await work()
+        await work(given instanceof File ? given : undefined) // a button gives its click
       } catch (error) {
         if (!(error instanceof Unanswered)) throw error
         await ui.alert(title, error.message, 'error')
@@ -174,9 +180,9 @@ export function sheetImport<Line extends SheetLine>({ template, expect, read, sa
       if (success) texts.quiet || ui.toast('Downloaded', 'success', 'Template downloaded successfully', 1500)
       else if (!canceled) await ui.alert('Failed', message || 'Download failed', 'error')
     }),
-    bringIn: answered(texts.unread, async () => {
+    bringIn: answered(texts.unread, async given => {
       void expect?.()
-      const sheet = await chooseSheet(read, chooser)
+      const sheet = await chooseSheet(read, chooser, given)
       if (!sheet) return
       if (none && sheet.lines.length === 0) return ui.alert(...none, 'error')
       const fault = sheet.locked && texts.locked
