@@ -132,6 +132,15 @@ export function batchPart(
     if (type === 'text' && (day || !value.trim())) Object.assign(box('expire'), { type: 'date', value: day ?? '' })
   }
 
+  /** Hides the boxes that the company doesn't need. */
+  function showBoxes() {
+    for (const name of ['batch_no', 'expire'] as const) form.showField(name, facts.consignments)
+    for (const [type, { discount, price }] of typeFields.entries()) {
+      form.showField(discount, !facts.priceTyped[type])
+      form.showField(price, facts.priceTyped[type]!)
+    }
+  }
+
   return {
     /** The boxes for batch number and expiry. */
     consignment: form.line('batch_no', 'expire'),
@@ -144,17 +153,14 @@ export function batchPart(
 
     /** Makes the boxes work, and hides those that the company doesn't need. */
     begin() {
-      form.showField('batch_no', facts.consignments)
-      form.showField('expire', facts.consignments)
+      showBoxes()
       the(`#${prefix}mrpDiscountRow`).hidden = !facts.mrpPricing
       the(`#${prefix}barcodePart`).hidden = !facts.barcodes
       box('prod_price').after(Object.assign(document.createElement('div'), { id: `${prefix}billed`, className: 'said-below' }))
       box('prod_price').addEventListener('input', showBilled)
       const holdsGst = facts.priceWithGst ? 'GST is in this price.' : 'Without GST: bills add it.'
       if (facts.gst) the(`label[for=${prefix}prod_price]`).insertAdjacentHTML('beforeend', infoMark(holdsGst).text)
-      for (const [type, fields] of typeFields.entries()) {
-        form.showField(fields.discount, !facts.priceTyped[type])
-        form.showField(fields.price, facts.priceTyped[type]!)
+      for (const fields of typeFields) {
         box(fields.discount).addEventListener('input', () => showPrices())
         box(fields.price).addEventListener('input', () => followPrice(fields))
         box(fields.price).addEventListener('change', () => figure(fields.price) || showPrices({}, [fields])) // an emptied price isn't free goods
@@ -164,6 +170,7 @@ export function batchPart(
       barcode.begin()
       code.begin()
     },
+    showBoxes,
     /** Must follow when the product's name has changed. */
     nameChanged: code.nameChanged,
     showPrices,

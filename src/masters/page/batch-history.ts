@@ -176,7 +176,25 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
 
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
+  const batchOf = (id: number | string) => list.rows().find(batch => String(batch.id) === String(id))
   return {
+    /** What the buttons of this part do, for add-ons. */
+    actions: {
+      load: () => product && load(product),
+      toggle: (isOpen = element.hidden, batch?: Batch) => (isOpen ? openForm(batch) : closeForm()),
+      edit(id: number | string) {
+        const batch = batchOf(id)
+        return batch && openForm(batch)
+      },
+      print(id: number | string) {
+        const batch = batchOf(id)
+        return batch && printLabel(batch)
+      },
+      save,
+      showPrices: () => part.showPrices(),
+      followPriceIn: part.followPriceIn,
+      barcode: part.barcodeActions,
+    },
     /** True while a batch is entered or corrected. */
     isOpen: () => !element.hidden,
     /** Shows the batches of a saved product; without one hides the list. */

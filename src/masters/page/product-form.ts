@@ -248,6 +248,12 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     for (const name of ['prod_name', ...identity, 'hsn_code', 'uom_id', 'low_stock_qty'] as const) form.box(name).disabled = locked
   }
 
+  /** Hides the boxes that the company doesn't need. */
+  function showBoxes() {
+    for (const [name, isShown] of shownFields(facts, isPopup)) form.showField(name, isShown)
+    batchBoxes.showBoxes()
+  }
+
   return {
     markup: formMarkup(form, facts, prefix, { batch: batchBoxes, stock, loose, more }),
     focus,
@@ -273,7 +279,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       steps = formSteps(element, the('.form-foot', element)) // last: in a part that has keys of its own, those count
       offerBatches({ box: form.box, products, isNew: () => !task.editing && !task.onlyBatch, take: startFrom })
       showToAddOns(element.getAttribute('id')!, { showFirst: steps.showFirst, startFrom })
-      for (const [name, isShown] of shownFields(facts, isPopup)) form.showField(name, isShown)
+      showBoxes()
       nameBoxes.begin(batchBoxes.nameChanged)
       form.box('tax_id').addEventListener('change', () => batchBoxes.showPrices())
       loose.begin()
@@ -317,6 +323,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       task = {}
       lockProduct(false)
     },
+    showBoxes,
     showPrices: () => batchBoxes.showPrices(),
     followPriceIn: batchBoxes.followPriceIn,
     composeName: nameBoxes.compose,

@@ -21,7 +21,8 @@ import { isBought, isService, isSold, productColumns, productFacts, productFile 
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
-import { publishLabelSettings } from './label-settings.ts'
+import { publishLabelSettings, publishProductFacts } from './label-settings.ts'
+import { importNames, saver, searcher } from './master-names.ts'
 import { boxNames, pictureTaker } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
@@ -72,6 +73,8 @@ const all: ListPane<Product>[] = [
   },
 ]
 
+const shownLists = facts.manufacturer ? kinds : all
+
 const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   title: 'Product Master',
   ids: { form: 'productForm', create: 'createProduct', save: 'saveBtn', cancel: 'cancelProductEditBtn' },
@@ -89,7 +92,7 @@ const page: RecordPage<Product> = recordPage<Product, ProductToSave>({
   },
   form,
   more: batchHistoryMarkup,
-  lists: facts.manufacturer ? kinds : all,
+  lists: shownLists,
   list: {
     columns: productColumns(facts),
     record: ({ id }) => `product:${id}`,
@@ -158,8 +161,34 @@ function keep(list: readonly Product[]) {
   return products
 }
 
+const sheets = importNames(shownLists[0]!.sheet!.bringIn)
+publishProductFacts(facts)
 publish({
   loadProducts: () => page.reload(),
+  debouncedFilter: searcher(shownLists),
+  saveProduct: saver('productForm'),
+  editProduct: (id: number) => page.edit({ id }),
+  deleteProduct: page.removeById,
+  cancelEdit: () => the('#cancelProductEditBtn').click(),
+  loadUoms: form.begin,
+  loadTaxes: form.begin,
+  checkProductGSTConfiguration: form.showBoxes,
+  applyBatchExpiryVisibility: form.showBoxes,
+  applyDiscountPriceMode: form.showBoxes,
+  isValidHSN: (code: unknown) => /^\d{4,8}$/.test(String(code)),
+  downloadProductTemplate: () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!.template(),
+  handleProductExcelUpload: sheets.upload,
+  confirmExcelImport: sheets.confirm,
+  // The batches are there once a saved product has been opened.
+  loadBatchHistory: () => history?.actions.load(),
+  toggleAddBatchForm: (isOpen?: boolean, batch?: Batch) => history?.actions.toggle(isOpen, batch),
+  editBatchRow: (id: number) => history?.actions.edit(id),
+  saveNewBatch: () => history?.actions.save(),
+  calcNbMrpPreviews: () => history?.actions.showPrices(),
+  toggleNewBatchBarcodeMode: (byUser?: boolean) => history?.actions.barcode.follow(byUser),
+  generateNewBatchBarcode: () => history?.actions.barcode.generate(),
+  printBatchBarcode: (id: number) => history?.actions.print(id),
+  confirmPrintBarcode: () => document.querySelector<HTMLElement>('.say:has(#labelCopies) .swal2-confirm')?.click(),
   moveNext: form.goOn, // also runs after a remembered value was chosen
   movePrev: form.goBack,
   focusFirstCreateField: form.focus,
@@ -174,7 +203,10 @@ publish({
   handleProductImageChange: pictureTaker(),
   updateAutoProdName: form.composeName,
   calcMrpPreviews: () => form.showPrices(),
-  calcDiscFromPrice: (_discountId: string, priceId: string) => form.followPriceIn(priceId),
+  calcDiscFromPrice(_discountId: string, priceId: string) {
+    form.followPriceIn(priceId)
+    history?.actions.followPriceIn(priceId)
+  },
   toggleLooseSale: form.looseToggled,
   applyUomLock: form.lockLooseUnit,
   toggleBarcodeMode: form.barcodeActions.follow,
@@ -198,7 +230,7 @@ publishLive({
 const ofCompany = { hasGST: facts.gst, barcodeEnabled: facts.barcodes }
 void company.then(
   ([org, settings]) => {
-    publish({ productTableCtx: { org, ...ofCompany } })
+    publish({ productTableCtx: { org, ...ofCompany }, __orgType: org.org_type })
     publishLabelSettings(settings)
   },
   () => {}, // the screen tells the user

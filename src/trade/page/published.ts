@@ -1,4 +1,5 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
+import { publishProductFacts } from '../../masters/page/label-settings.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -74,15 +75,9 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   }
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
+  publishProductFacts(product)
   publish({
     __showMrpInSearch: bill.facts.showMrp,
-    __extraFieldsEnabled: product.namedByIdentity,
-    __hideSellingPriceForMrp: product.noSellingPrice,
-    __defaultUomId: product.usualUnit,
-    __mrpEnabled: bill.facts.mrpEnabled,
-    __multiBatchEnabled: product.severalBatches,
-    __openingStockEnabled: product.openingStock,
-    __purchaseQtyOnCreateEnabled: product.boughtAtOnce,
     selectCustomer: parties.select,
     populateCustomerDropdown: parties.offer,
     populateProductDropdown: products.offer,
