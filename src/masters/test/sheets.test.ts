@@ -258,6 +258,7 @@ test('an add-on imports a workbook, and edits a party that came with it', async 
   const { page } = await openScreen('customer')
   const call = (name: string, ...given: unknown[]) =>
     page.evaluate((name, given) => void (window as unknown as Record<string, (...given: unknown[]) => unknown>)[name]!(...given), name, given)
+  await page.waitForFunction(() => 'handleExcelUpload' in window)
   await page.evaluate(() => {
     const file = new File(['Name,Phone,Address,State,Tax Type\nHosa Angadi,9845099991,MG Road,Karnataka,Intra State - CGST / SGST\n'], 'parties.csv')
     ;(window as unknown as { handleExcelUpload(event: unknown, category: number): unknown }).handleExcelUpload({ target: { files: [file] } }, 0)
