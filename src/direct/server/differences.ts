@@ -295,7 +295,7 @@ const ungrouped = (db: Database, { from, to }: Required<Span>) =>
 async function trialRows(usual: Row[], request: Request, db: Database) {
   const span = await yearOf(db, request)
   const returned: Record<number, number> = await back(db, span)
-  const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock
+  const isHead = (row: Row) => !row.categ && !row.is_block && !row.is_otherincome && !row.is_prepaid && !row.is_stock && !row.is_surplus
   // Where as much came back as was sold or bought, the account has no row yet.
   const cleared: number[] = returnRows.flatMap(({ account }) => (returned[account] && !usual.some(row => isHead(row) && row.ord_id === account) ? account : []))
   const added = cleared.length > 0 ? (await allLedgers(db, span)).filter(({ kind, id }) => kind === 'head' && cleared.includes(id)) : []
