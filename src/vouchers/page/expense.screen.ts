@@ -293,6 +293,20 @@ publish({
   cancelEdit: () => the('#cancelEditBtn').click(),
   calculateExpenseTax: () => tax.amounts(),
 })
-publishLive({ appliedExpAdvance: { get: () => applied } })
+publishLive({
+  selectedPerMasId: {
+    get: () => head,
+    set(id: unknown) {
+      head = Number(id) || UNMAPPED
+      void showHead()
+    },
+  },
+  selectedCusId: party.forAddOns,
+  expAdvance: { get: () => advance ?? null },
+  appliedExpAdvance: { get: () => applied },
+  originalExpCredit: { get: () => roundMoney(part.boxes.amount('credit') + applied) },
+  expense_finalBase64: { get: () => fileBox.value() || null },
+  isGSTEnabled: { get: tax.isRegistered },
+})
 await page.reload()
 await page.openNamed(async open => open())

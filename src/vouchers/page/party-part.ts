@@ -68,6 +68,8 @@ export function partyPart(side: 'Customer' | 'Supplier', adding: () => unknown) 
     known: () => named.known(),
     /** Returns the party's id; 0 when no party has the typed name. */
     id: () => picked,
+    /** Lets add-ons of other makers read the party's id, or set it beside the name in the box. */
+    forAddOns: { get: () => picked || '', set: (id: unknown) => void (picked = Number(id) || 0) },
     name: () => box().value.trim(),
   }
 }

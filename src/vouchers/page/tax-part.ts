@@ -90,6 +90,8 @@ export function taxPart({ beforeTax, inOne, changed }: { beforeTax: () => number
       rate().value = isRegistered ? noTax() : ''
       show()
     },
+    /** True when the company has a GSTIN. */
+    isRegistered: () => isRegistered,
     /** Returns the typed tax. */
     amounts: () => taxOf(beforeTax(), percent(), inOne && isBetween()),
     /** Returns the typed tax with its type and rate. */
