@@ -426,20 +426,6 @@ test('an add-on can choose the supplier, queue products and save the payment; it
     [50, 100, 0],
   ])
 
-  const queued = await page.evaluate(async () => {
-    const nivra = window as unknown as Record<string, CallableFunction> & Record<'billingItems' | 'productList' | '__purchaseQtyPending', object[]>
-    const [listed, other] = [nivra.billingItems[0], nivra.productList.find(({ prod_name }: Partial<BillingItem>) => prod_name?.startsWith('Tata Salt'))]
-    nivra.__purchaseQtyPending.push({ product: listed, qty: 5 }, { product: other, qty: 0 }, { product: other, qty: 3 })
-    await nivra.flushPendingPurchaseQtyProducts!()
-    return [nivra.billingItems.map(({ qty }: Partial<BillingItem>) => qty), nivra.__purchaseQtyPending.length]
-  })
-  expect(queued).toEqual([[2, 3], 0])
-
-  await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
-  await generate()
-  expect(await page.evaluate(() => (window as unknown as Record<string, CallableFunction>).handleAcc!())).toBe('passok')
-  expect(await page.$('#accountingModal.show')).toBeNull()
-
   const offered = await page.evaluate(() => {
     const nivra = window as unknown as Record<string, CallableFunction> & { productList: BillingItem[] }
     nivra.populateProductDropdown!(nivra.productList.filter(({ prod_name }) => prod_name === 'Gift Packing'))
@@ -449,6 +435,20 @@ test('an add-on can choose the supplier, queue products and save the payment; it
   })
   await page.waitForFunction(() => (window as unknown as { billingItems: BillingItem[] }).billingItems.length === 2) // a service is added at once
   expect(offered).toBe(0)
+
+  const queued = await page.evaluate(async () => {
+    const nivra = window as unknown as Record<string, CallableFunction> & Record<'billingItems' | 'productList' | '__purchaseQtyPending', object[]>
+    const [listed, other] = [nivra.billingItems[0], nivra.productList.find(({ prod_name }: Partial<BillingItem>) => prod_name?.startsWith('Tata Salt'))]
+    nivra.__purchaseQtyPending.push({ product: listed, qty: 5 }, { product: other, qty: 0 }, { product: other, qty: 3 })
+    await nivra.flushPendingPurchaseQtyProducts!()
+    return [nivra.billingItems.map(({ qty }: Partial<BillingItem>) => qty), nivra.__purchaseQtyPending.length]
+  })
+  expect(queued).toEqual([[2, 1, 3], 0])
+
+  await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
+  await generate()
+  expect(await page.evaluate(() => (window as unknown as Record<string, CallableFunction>).handleAcc!())).toBe('passok')
+  expect(await page.$('#accountingModal.show')).toBeNull()
 
   await page.evaluate(() => {
     const { productList } = window as unknown as { productList: BillingItem[] }
