@@ -37,22 +37,32 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   })
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
-  /** Returns the goods on offer, also while fixed assets are in their place. */
-  function goods() {
-    const { products } = bill.catalogue
-    return bill.goods && (bill.now.salesType === 1 || products[0]?.block_id) ? bill.goods.catalogue.products : products
+  /** The goods on offer, also while fixed assets are in their place. */
+  const goods: PropertyDescriptor = {
+    get: () => (areAssets() ? bill.goods!.catalogue : bill.catalogue).products,
+    set(products: Catalogue['products']) {
+      if (areAssets()) bill.goods!.catalogue = { ...bill.goods!.catalogue, products }
+      else bill.setCatalogue({ ...bill.catalogue, products })
+    },
   }
+  const areAssets = () => bill.goods !== undefined && (bill.now.salesType === 1 || Boolean(bill.catalogue.products[0]?.block_id))
 
   publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
   publishLive({
     productList: ofCatalogue('products'),
-    normalProducts: { get: goods },
+    normalProducts: goods,
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),
     selectedProduct: ofEntry('product'),
     scanResolvedBatchId: ofEntry('batchId'),
     skipPriceFocusAfterAdd: ofEntry('staysAfterAdd'),
-    currentTaxType: { get: () => Number(bill.now.party?.tax_type) || 0 },
+    currentTaxType: {
+      get: () => Number(bill.now.party?.tax_type) || 0,
+      set(type: unknown) {
+        const { party } = bill.now
+        if (party && Number(party.tax_type) !== Number(type)) bill.change({ party: { ...party, tax_type: Number(type) } })
+      },
+    },
     activeGSTGroupKey: { get: () => bill.now.lines.map(rateGroup).at(-1) ?? '' },
     isGSTEnabled: { get: () => !bill.pricing().untaxed },
     isManufactureOrg: { get: () => bill.facts.manufacturer },
