@@ -36,6 +36,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
   }
 
   let areThere = false
+  const known = { parties: [] as readonly Party[], bills: [] as readonly ReturnableBill[] }
   let findParty = (_typed: string): readonly Party[] => []
   const parties = suggest<Party>(partyBox, {
     id: 'customerDropdown',
@@ -90,11 +91,13 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
     readAt = Date.now()
     const partiesCome = readParties().then(all => {
       areThere = true
+      known.parties = all
       findParty = nameSearch(all, ({ cus_name }) => cus_name)
       parties.refresh()
     })
     const billsCome = readBills().then(all => {
       const live = all.filter(({ del_flag }) => !del_flag)
+      known.bills = live
       findBill = nameSearch(
         live,
         () => '',
@@ -119,6 +122,8 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
 
   return {
     boxes,
+    /** The parties and bills that are offered, both empty until they are read. */
+    known,
     /** Shows the party of a return, and the bill of a saved one. */
     show(open: OpenReturn) {
       customer = open.customer

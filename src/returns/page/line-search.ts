@@ -94,6 +94,8 @@ export function lineSearch(
 
   return {
     narrow,
+    /** Returns the products and barcodes, as far as they are read. */
+    known: () => known,
     /** Empties the box without searching again. */
     empty: () => void (box.value = ''),
     /** Moves the cursor to the first line that is found, without waiting for a pause in typing. `read` resolves when the lines are there. */

@@ -1,7 +1,7 @@
 // The return that is open on the page: whose goods these are, the lines of the bills, and how much of each comes back.
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
-import type { ForReturn, SavedReturn } from '../operations.ts'
+import type { ForReturn, ReturnSaved, SavedReturn } from '../operations.ts'
 import { returnNumberOf } from '../rules/return-copy.ts'
 import { type ReturnLine, returnLines, withSaved } from '../rules/return-lines.ts'
 import type { ReturnProfile } from './profile.ts'
@@ -45,6 +45,8 @@ export function openReturn({ kind, figures, taxNeedsGstin }: ReturnProfile, { lo
     returned: loaded?.returned ?? [],
     hasTax: lines.some(({ of }) => lineRate(of) > 0),
     id: header?.id,
+    /** The answer to the last save, with the return's taxes before it. */
+    taxBefore: undefined as Pick<ReturnSaved, 'old_cgst' | 'old_sgst'> | undefined,
     number: header ? returnNumberOf(header) : '',
     draft: crypto.randomUUID(),
     /** Changes how much of a line comes back. */

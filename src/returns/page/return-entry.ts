@@ -1,4 +1,5 @@
 // The page of a return: the party, the bills, the quantities that come back, and what follows. What differs between the kinds of returns is in their profile.
+import { settingsOf } from '../../core/rules/settings.ts'
 import { partyGstin } from '../../masters/rules/party.ts'
 import { ask, ifThere, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -245,6 +246,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     if (saved.standing) return join(saved.standing)
     if (!saved.success) return void (await ui.alert('Error', part.unsaved(saved.message), 'error'))
     now.id = saved.sales_rt_id
+    now.taxBefore = saved
     now.number = returnNumberOf(saved)
     number.show(now)
     goods.forget()
@@ -278,6 +280,23 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { at: '#returnDate', Enter: goods.first },
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
+
+  if (profile.kind === 'salesReturn') {
+    let priceMode = '0'
+    void ask('getSettings').then(saved => void (priceMode = settingsOf(saved).gstPriceMode ? '1' : '0'))
+    publishLive({
+      invoices: { get: () => choice.known.bills },
+      customers: { get: () => choice.known.parties },
+      customersLoaded: { get: () => choice.known.parties.length > 0 },
+      selectedCustomer: { get: () => now.customer ?? null },
+      selectedInvoice: { get: () => now.customer && { id: now.lines[0]?.of.bill_id ?? 0, inv_date: now.customer.inv_date } },
+      oldCGST: { get: () => now.taxBefore?.old_cgst ?? 0 },
+      oldSGST: { get: () => now.taxBefore?.old_sgst ?? 0 },
+      salesReturnGstPriceMode: { get: () => priceMode },
+      srProductList: { get: () => search.known().products },
+      srBatchIndex: { get: () => search.known().batches },
+    })
+  }
 
   const opened = open()
   choice.readNames()
