@@ -239,6 +239,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
   return {
     /** Marks the row of a record, or the first row. */
     markRow: (rk?: string) => mark((rk && list.reveal(rk)) || rows()[0]),
+    /** Marks the row at this place of the page, from 0; at most the last one. */
+    markAt: (place: number) => mark(rows()[Math.max(0, Math.min(place, rows().length - 1))]),
     /** Marks the head of the group that the marked record is in. */
     toHead: () => void toHead(),
     /** Does what the key does on the marked row. False when no row is marked. */

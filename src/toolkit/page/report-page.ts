@@ -7,6 +7,7 @@
 //     list: { columns, record: ({ id }) => `sales:${id}`, empty: 'No invoices found' },
 //   })
 
+import { initials, tintOf } from '../rules/columns.ts'
 import { hasGst } from '../rules/fields.ts'
 import { html, type Markup } from '../rules/html.ts'
 import { rupees } from '../rules/inr.ts'
@@ -178,7 +179,17 @@ export function reportPage<Row, Asked>(options: ReportPageOptions<Row, Asked>) {
     const first = records[(Math.max(1, Math.min(wanted, last)) - 1) * 20]
     if (first) list.reveal(listed.record(first))
   }
-  if (!into) publish({ goToReportPage: goToPage, openActionsMenu: (button: HTMLElement) => button.click(), closeActionsMenu: closeRowMenu })
+  if (!into)
+    publish({
+      goToReportPage: goToPage,
+      openActionsMenu: (button: HTMLElement) => button.click(),
+      closeActionsMenu: closeRowMenu,
+      getRows: () => [...list.body.querySelectorAll('tr[data-place]')],
+      selectRow: cursor.markAt,
+      openSelectedRow: () => cursor.press('Enter'),
+      getAvatarColor: (name?: string) => tintOf(name || '?'),
+      getInitials: (name?: string) => initials(name || '?'),
+    })
 
   return {
     list,

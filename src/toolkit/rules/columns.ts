@@ -151,7 +151,7 @@ let factor = 1
 export const tintByOrder = () => void (factor = 31)
 
 /** The colour of a name's circle, always the same for one name. */
-const tintOf = (name: string) => {
+export const tintOf = (name: string) => {
   let sum = 0
   for (let at = 0; at < name.length; at++) sum = (Math.imul(sum, factor) + name.charCodeAt(at)) >>> 0
   return tints[sum % tints.length]!
