@@ -25,7 +25,7 @@ import { installTouchKeyboard } from '../../toolkit/page/touch-keyboard.ts'
 import { ui, warn } from '../../toolkit/page/ui.ts'
 import { installUnsaved } from '../../toolkit/page/unsaved.ts'
 import { installWatch } from '../../toolkit/page/watch.ts'
-import { formatDisplayDate } from '../../toolkit/rules/calendar.ts'
+import { dateTimeText, formatDisplayDate, timeText } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
 import { installBack, installFreshBoxes } from './back.ts'
@@ -82,6 +82,8 @@ const page: Installer[] = [
 /** What add-ons of other makers find on `window`. */
 const names = {
   formatDisplayDate,
+  timeText,
+  dateTimeText,
   cachedFirst,
   nivraNameMatch: nameMatch,
   nivraNameRank: nameRank,

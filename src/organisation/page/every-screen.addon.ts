@@ -11,6 +11,7 @@ const panel = () => import('./settings-panel.ts')
 publish({
   openSettingsPanel: async () => (await panel()).openSettings(),
   closeSettingsPanel: async () => (await panel()).closeSettings(),
+  guardEditDelete: async (action: () => unknown) => (await import('./gate.ts')).guardEditDelete(action),
 })
 
 const dates = screenAt(document.body.dataset.screen ?? '')?.dates
