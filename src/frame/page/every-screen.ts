@@ -106,6 +106,9 @@ const names = {
   __nivraListTools: true,
   __nivraTableSort: true,
   __nivraTouchKbGuard: true,
+  __nivraDocStamp: true,
+  __qtyCalcLoaded: true,
+  __templatePicker: true,
 }
 
 /** A screen in a panel over another one, or framed by it, has no title bar, menu and rail of its own. */

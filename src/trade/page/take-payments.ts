@@ -97,7 +97,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     return true
   }
 
-  publish({ __openAccountingForSavedBill: openSaved })
+  publish({ __openAccountingForSavedBill: openSaved, __advanceAutoApplyEnabled: autoAdvance })
   return {
     ...popup,
     openSaved,
