@@ -290,6 +290,10 @@ offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed,
 })
 publish({
   editExpense: (id: number) => page.edit({ id }),
+  deleteExpense: page.removeById,
+  downloadExpenseVoucher: printExpense,
+  downloadExpenseExcel: () => the('#excelBtn').click(),
+  downloadExpensePDF: () => the('#pdfBtn').click(),
   cancelEdit: () => the('#cancelEditBtn').click(),
   calculateExpenseTax: () => tax.amounts(),
 })
