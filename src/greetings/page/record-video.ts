@@ -33,6 +33,7 @@ function soundOf(player: HTMLVideoElement) {
     return { tracks: into.stream.getAudioTracks(), end: () => void sound.close() }
   } catch (error) {
     console.error('event video: no audio', error)
+    player.muted = true
   }
 }
 
