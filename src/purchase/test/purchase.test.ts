@@ -444,6 +444,11 @@ test('an add-on can choose the supplier, queue products and save the payment; it
     return [nivra.billingItems.map(({ qty }: Partial<BillingItem>) => qty), nivra.__purchaseQtyPending.length]
   })
   expect(queued).toEqual([[2, 1, 3], 0])
+  await page.evaluate(() => void (window as unknown as Record<string, object[]>).__purchaseQtyPending!.push({}))
+  await page.keyboard.press('F4')
+  await page.waitForSelector('#productQuickModal.show')
+  await page.keyboard.press('Escape')
+  await page.waitForFunction(() => (window as unknown as Record<string, object[]>).__purchaseQtyPending!.length === 0) // the pop-up takes what is left
 
   await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
   await generate()

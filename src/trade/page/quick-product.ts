@@ -103,7 +103,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       ...(buysAtOnce && { more: quantityBox, existing }),
     })
     if (buysAtOnce) labelsFollow()
-    if (queued) popup.element.addEventListener('hidden.bs.modal', () => void queued())
+    if (queued) the('#productQuickModal').addEventListener('hidden.bs.modal', () => void queued())
     offerQuantity(true)
     bill.whenChanged(() => refreshFieldAutocomplete(bill.catalogue.products)) // the next product may be of the brand that was just entered
     return popup
