@@ -206,7 +206,7 @@ async function addCustomer() {
   parties = [...parties, party]
   offerParties()
   // A phone number stands for one customer: whoever was entered first with it gets the job.
-  const { id } = parties.find(({ cus_phone }) => cus_phone && cus_phone === party.cus_phone) ?? party
+  const { id } = parties.find(other => phoneOf(other) && phoneOf(other) === phoneOf(party)) ?? party
   form.box('cus_id').value = String(id)
   takePhone()
   form.box('mobile_no').focus() // on the button, Enter would open the pop-up again
