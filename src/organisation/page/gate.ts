@@ -1,7 +1,6 @@
 // Asks for the company's password before a saved record is changed or deleted, if the company has switched that on.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
-import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 
 /**
@@ -38,5 +37,3 @@ async function isGiven(): Promise<boolean> {
   await ui.alert('Incorrect Password', 'Please try again.', 'error')
   return isGiven()
 }
-
-publish({ guardEditDelete })

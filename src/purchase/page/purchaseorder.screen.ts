@@ -3,11 +3,9 @@ import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { PartyCard } from '../../trade/operations.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { guardPartyName } from '../../trade/page/guard-party-name.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
-import { cardMarkup } from '../../trade/page/party-box.ts'
 import { publishState } from '../../trade/page/published.ts'
 import { offerChallan } from './challan.ts'
 import { focusBox, showGroupDiscounts } from './group-discounts.ts'
@@ -47,7 +45,6 @@ await openTradePage(purchase, {
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
     publish({
-      renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side as never).text,
       forceAssetPurchaseIfOrgType5: async () => void (bill.facts.education && bill.change({ salesType: 1 })),
       applyManufacturePurchaseUi: () => {}, // a manufacturer's pop-ups are so from the start
       focusWithAccordion: focusBox,

@@ -5,14 +5,14 @@ import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
-import type { Catalogue } from '../operations.ts'
+import type { Catalogue, PartyCard } from '../operations.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import { type BillingItem, soldBy, withFigures } from '../rules/line.ts'
 import { inclusiveFigure, rateGroup } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
 import { showLineCard } from './line-columns.ts'
-import type { PartyBox } from './party-box.ts'
+import { cardMarkup, type PartyBox } from './party-box.ts'
 import type { ProductBox } from './product-box.ts'
 import { worded } from './totals-block.ts'
 
@@ -89,6 +89,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   publish({
     __showMrpInSearch: bill.facts.showMrp,
     selectCustomer: parties.select,
+    renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side).text,
     populateCustomerDropdown: parties.offer,
     populateProductDropdown: products.offer,
     autoAddSpecialProduct: products.addService,

@@ -89,7 +89,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     ])
   publish({
     editSelectedCustomer: edit,
-    ...(fees ? { editSelectedStudent: edit } : { autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
+    ...(fees ? { editSelectedStudent: edit } : { autoSelectStateFromGSTQuick() {}, autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
   })
   return {
     create,
