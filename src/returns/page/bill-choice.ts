@@ -35,8 +35,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
     void read(which)
   }
 
-  let areThere = false
-  const known = { parties: [] as readonly Party[], bills: [] as readonly ReturnableBill[] }
+  const known = { parties: undefined as readonly Party[] | undefined, bills: [] as readonly ReturnableBill[] }
   let findParty = (_typed: string): readonly Party[] => []
   const parties = suggest<Party>(partyBox, {
     id: 'customerDropdown',
@@ -46,7 +45,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
     key: party => party.id,
     upLeaves: true,
     get nothing() {
-      return areThere ? 'No Match' : words.loading
+      return known.parties ? 'No Match' : words.loading
     },
     pick(party) {
       partyBox.select() // another name takes its place
@@ -90,7 +89,6 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
   function readNames() {
     readAt = Date.now()
     const partiesCome = readParties().then(all => {
-      areThere = true
       known.parties = all
       findParty = nameSearch(all, ({ cus_name }) => cus_name)
       parties.refresh()
@@ -122,7 +120,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
 
   return {
     boxes,
-    /** The parties and bills that are offered, both empty until they are read. */
+    /** The parties and bills that are offered. Until they are read, `parties` is undefined, and `bills` is empty. */
     known,
     /** Shows the party of a return, and the bill of a saved one. */
     show(open: OpenReturn) {

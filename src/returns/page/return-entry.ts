@@ -286,8 +286,8 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     void ask('getSettings').then(saved => void (priceMode = settingsOf(saved).gstPriceMode ? '1' : '0'))
     publishLive({
       invoices: { get: () => choice.known.bills },
-      customers: { get: () => choice.known.parties },
-      customersLoaded: { get: () => choice.known.parties.length > 0 },
+      customers: { get: () => choice.known.parties ?? [] },
+      customersLoaded: { get: () => choice.known.parties !== undefined },
       selectedCustomer: { get: () => now.customer ?? null },
       selectedInvoice: { get: () => now.customer && { id: now.lines[0]?.of.bill_id ?? 0, inv_date: now.customer.inv_date } },
       oldCGST: { get: () => now.taxBefore?.old_cgst ?? 0 },
