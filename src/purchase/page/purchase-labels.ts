@@ -1,6 +1,7 @@
 // Barcode labels for the goods of a saved purchase: on the label printer, or as a PDF.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { downloadBarcodeBatches, type LabelPrintItem, printBarcodeBatches } from '../../masters/page/label-print.ts'
+import { publishLabelSettings } from '../../masters/page/label-settings.ts'
 import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -40,8 +41,10 @@ export async function printPurchaseInvoiceBarcodes(invoiceId: number, mode: keyo
     .catch((error: Error) => error)
   if (read instanceof Unanswered) return ui.alert('Error', `The labels could not be prepared. ${read.message}`, 'error')
   if (read instanceof Error) throw read
-  const [settings, saved, { products }] = read
-  if (!settingsOf(settings).barcode_enabled) {
+  const [asSaved, saved, { products }] = read
+  const settings = settingsOf(asSaved)
+  publishLabelSettings(settings)
+  if (!settings.barcode_enabled) {
     return ui.alert('Barcode Printing Disabled', 'Enable Barcode in Settings first to print product barcodes.', 'info')
   }
   if (!saved?.items.length) return ui.alert('No Items', 'This purchase has no items to print barcodes for.')
