@@ -47,7 +47,7 @@ let batchOf: Product | undefined
 publishLive({
   quickBatchMode: { get: () => batchOf !== undefined },
   quickBatchProdId: { get: () => batchOf?.id ?? null },
-  editingProductId: { get: () => opened?.id ?? '' },
+  editingProductId: { get: () => opened?.id ?? null },
   editingProductCat: { get: () => opened?.prod_cat ?? 0 },
   editingManufacture: { get: () => opened?.manufacture_stat ?? 0 },
 })
