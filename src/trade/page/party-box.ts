@@ -4,6 +4,7 @@ import type { Party } from '../../masters/operations.ts'
 import { besideName, partyGstin, phoneOf } from '../../masters/rules/party.ts'
 import { unlessRefused } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { spacedRupees } from '../../toolkit/rules/inr.ts'
@@ -123,6 +124,13 @@ export function showPartyBox(bill: Bill, { picked }: { picked: () => void }) {
     shown = asked && showCard(party, asked)
   })
 
+  publish({
+    async communityFillDetailsIfMissing(party: Party) {
+      await shown
+      const known = listed(party, bill.side)
+      if (known && details.querySelector('span.bad')) details.innerHTML = cardMarkup(known, bill.side).text
+    },
+  })
   return {
     offer: list.offer,
     /** Sets the party for an add-on. Resolves when the party's card is on the page. */
