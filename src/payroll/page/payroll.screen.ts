@@ -5,6 +5,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { slashedDay, today } from '../../toolkit/rules/calendar.ts'
@@ -166,6 +167,14 @@ addKeys([
   { key: 'Alt+I', label: 'Import Excel', when: isEntry, act: () => void sheets.bringIn() },
   { key: 'Alt+T', label: 'Template', when: isEntry, act: () => void sheets.template() },
 ])
+
+publish({
+  loadPayroll: wages.load,
+  loadPayrollPayment: payments.load,
+  loadPendingDates,
+  loadAutoInfo: auto.load,
+  updateAutoBanner: auto.drawBanner,
+})
 
 // ---- the first tab, and the cursor
 
