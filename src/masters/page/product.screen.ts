@@ -161,7 +161,9 @@ function keep(list: readonly Product[]) {
   return products
 }
 
-const sheets = importNames(shownLists[0]!.sheet!.bringIn)
+/** Returns the actions with workbooks of the list on show, or of the first list while the form is. A manufacturer's lists have different ones. */
+const sheetOnShow = () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!
+const sheets = importNames(file => sheetOnShow().bringIn(file))
 publishProductFacts(facts)
 publish({
   loadProducts: () => page.reload(),
@@ -176,7 +178,7 @@ publish({
   applyBatchExpiryVisibility: form.showBoxes,
   applyDiscountPriceMode: form.showBoxes,
   isValidHSN: (code: unknown) => /^\d{4,8}$/.test(String(code)),
-  downloadProductTemplate: () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!.template(),
+  downloadProductTemplate: () => sheetOnShow().template(),
   handleProductExcelUpload: sheets.upload,
   confirmExcelImport: sheets.confirm,
   // The batches are there once a saved product has been opened.

@@ -358,6 +358,15 @@ test('a manufacturer has a list of what it sells, and one of what it buys', asyn
 
   await page.click('#labelPurchase')
   expect(await page.$eval('#prod_cat', box => (box as HTMLInputElement).checked)).toBe(true)
+
+  await page.click('[data-pane=purchaseProducts]')
+  await page.evaluate(() => {
+    const file = new File(['Product Name,UOM,Product Price,Tax\nIron Sheet,Nos,90,5%\n'], 'bought.csv')
+    void (window as unknown as Record<string, CallableFunction>).handleProductExcelUpload!({ target: { files: [file] } })
+  })
+  await page.waitForSelector('#excelPreviewModal.show ::-p-text(Iron Sheet)')
+  await page.click('#confirmImportBtn')
+  await page.waitForSelector('#purchaseProductTableBody ::-p-text(Iron Sheet)') // where an add-on imports it while this list is open
 })
 
 test('from the form, Alt+F leads to the search of the list, and Tab to Next before Clear, which would empty the form', async () => {
