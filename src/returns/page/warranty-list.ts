@@ -50,7 +50,7 @@ export async function warrantyList(): Promise<number[]> {
       number: false,
       columns: [
         { name: 'id', head: 'WR No', kind: 'count' },
-        { name: 'waranty_date', head: 'Date', kind: 'date' },
+        { name: 'waranty_date', head: 'Date', kind: 'date', words: ({ waranty_date }) => waranty_date },
         { name: 'inv_num', head: 'Purchase Invoice' },
         { name: 'cus_name', head: 'Supplier', party: true, rest: true },
         { name: 'grand_tot_amt', head: 'Total', kind: 'amount' },
