@@ -11,7 +11,7 @@ import { nothing, pictureAt } from '../../print/host/pictures.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { type orderQr, qrEndpoints } from '../operations.ts'
 
-/** Posters that are made one after the other share the company's name and logo for so long. Both may change before the user makes the next poster. */
+/** Posters that are made one after the other share the company's name and logo. After a pause of so long both are read again: they may have changed. */
 const KEPT_MS = 2000
 
 /** With high error correction the code can be read although a logo covers its middle. */
@@ -43,6 +43,7 @@ export function openOrderQr(
 ): WorkOf<typeof orderQr> {
   type As = ReturnType<typeof cloud.asNow>
   const known = new Map<string, Promise<{ orgName: string; orgLogo: string | null }>>()
+  let pause: ReturnType<typeof setTimeout> | undefined
   /** The folder that the user has just chosen for the posters. Pages can write nowhere else. */
   let chosen: string | null = null
 
@@ -56,10 +57,9 @@ export function openOrderQr(
   function organisation(as: As) {
     const company = companyOf(as)
     const found = known.get(company) ?? readOrganisation(as)
-    if (!known.has(company)) {
-      known.set(company, found)
-      setTimeout(() => known.delete(company), KEPT_MS).unref()
-    }
+    known.set(company, found)
+    clearTimeout(pause)
+    pause = setTimeout(() => known.clear(), KEPT_MS).unref()
     return found
   }
   async function drawnFrom(as: As, url: string) {

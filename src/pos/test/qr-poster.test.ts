@@ -48,7 +48,7 @@ test('posters are named after their table, and no two files in a folder have the
 })
 
 test('posters made one after the other read the company’s name once, but again after a failure, and after the name may have been changed', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
   const replies = [{}, { status: 200, data: { org_name: 'Udupi Grand' } }, { status: 200, data: { org_name: 'Udupi Palace' } }]
   const as = {
@@ -59,6 +59,10 @@ test('posters made one after the other read the company’s name once, but again
   const { fetchTableQr } = openOrderQr({ cloud: { base: '', asNow: () => as } } as never, {} as never)
   const nameOn = async () => ((await fetchTableQr({ table_id: 1, generate: false }, undefined as never)) as OrderQr).orgName
   expect([await nameOn(), await nameOn(), await nameOn()]).toEqual(['', 'Udupi Grand', 'Udupi Grand'])
+  for (let posters = 0; posters < 3; posters++) {
+    vi.advanceTimersByTime(1500)
+    expect(await nameOn()).toBe('Udupi Grand')
+  }
   vi.advanceTimersByTime(5000)
   expect(await nameOn()).toBe('Udupi Palace')
 })
