@@ -140,6 +140,8 @@ test('goods can be moved to another place by keys alone, and no more than the st
   await press('Enter', 'ArrowDown', 'Enter')
   await page.keyboard.type('salt', { delay: 60 }) // as fast as a scanner, but it is a name
   await press('Enter')
+  await page.focus('#productSearchTransfer')
+  await press('Enter') // keeps the chosen product
   await type('3')
   cloud.misbehave('getTotalPlateByProduct_desk', 'refuse', 1)
   await press('Enter')
