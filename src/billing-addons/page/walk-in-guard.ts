@@ -40,12 +40,11 @@ async function pick(bill: SaleBill) {
     opened(popup) {
       const box = the<HTMLInputElement>('#walkinTarget', popup)
       suggest(box, {
-        rows: typed =>
-          nameSort(
-            parties.filter(({ cus_name, cus_phone }) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed.trim())),
-            ({ cus_name }) => cus_name,
-            typed,
-          ),
+        rows() {
+          const typed = box.value.trim() // also when the cursor comes back to it
+          const fits = ({ cus_name, cus_phone }: Party) => nameMatch(cus_name, typed) || (cus_phone ?? '').includes(typed)
+          return nameSort(parties.filter(fits), ({ cus_name }) => cus_name, typed)
+        },
         text: ({ cus_name }) => cus_name,
         below: party => [phoneOf(party), partyGstin(party)].filter(Boolean).join(' · '),
         key: ({ id }) => id,

@@ -11,7 +11,7 @@ import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { trimmedRupees } from '../../toolkit/rules/inr.ts'
-import { nameRank } from '../../toolkit/rules/names.ts'
+import { nameRank, wholeFirst } from '../../toolkit/rules/names.ts'
 import type { Facility, HotelProduct } from '../operations.ts'
 import { type Desk, saveOrAlert } from './desk.ts'
 import { facilityIcon } from './drawer.ts'
@@ -89,7 +89,11 @@ export function showFacilities(desk: Desk) {
     return [...products.filter(isService), ...products.filter(product => !isService(product))]
   }
   const picker = suggest<HotelProduct>(bill, {
-    rows: typed => offered().filter(({ prod_name }) => nameRank(prod_name, typed) > 0).slice(0, MOST), // biome-ignore format: one rule
+    // Back in the box, Enter takes the chosen product again, and not the first of all.
+    rows() {
+      const fitting = offered().filter(({ prod_name }) => nameRank(prod_name, bill.value) > 0)
+      return wholeFirst(fitting, ({ prod_name }) => prod_name, bill.value).slice(0, MOST)
+    },
     text: ({ prod_name }) => prod_name,
     line({ id, prod_name, ledg_stat, cgst, sgst }) {
       const gst = cgst + sgst
@@ -99,7 +103,8 @@ export function showFacilities(desk: Desk) {
     key: ({ id }) => id,
     pick: ({ id }) => void (editing.prod_id = id),
     eager: true,
-    best: true,
+    wrap: true,
+    best: 'offered',
     tabTakes: true,
     nothing: 'No match',
   })

@@ -69,11 +69,11 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
   /** No customer fits the typed text: Enter makes a new one of it. */
   let isUnknown = false
   const picker = suggest<Guest>(find, {
-    rows(typed) {
-      const text = typed.trim().toLowerCase()
+    rows() {
+      const text = find.value.trim().toLowerCase() // also when the cursor comes back to it
       const rows = desk.hotel.customers.filter(
         ({ cus_name, cus_phone, gst_num, cus_city }) =>
-          nameRank(cus_name, typed) > 0 || [cus_phone, gst_num, cus_city].some(value => value?.toLowerCase().includes(text)),
+          nameRank(cus_name, text) > 0 || [cus_phone, gst_num, cus_city].some(value => value?.toLowerCase().includes(text)),
       )
       isUnknown = text !== '' && rows.length === 0
       return rows
