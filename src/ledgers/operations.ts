@@ -188,13 +188,13 @@ export const ledgers = {
     send: ({ fy_id, plResult, range }) => ({ fy_id: String(fy_id || ''), plResult, customFrom: range?.from ?? null, customTo: range?.to ?? null }),
     otherwise: [],
   }),
-  /** Reads all ledgers of a period. With `balances` also what parties, employees and banks have open, which the list of ledgers does without. */
-  getLedgerBalance: read<StatementRow[], { fromDate: Day; toDate: Day; own?: number | false; balances?: true }, Tells<(TrialRow & Pick<StatementRow, 'id'>)[]>>(
+  /**
+   * Reads all ledgers of a period. `own`: the kind of owner, 0 when it isn't known; false asks for the ledgers whatever it is. With `balances` also what parties,
+   * employees and banks have open, which the list of ledgers does without.
+   */
+  getLedgerBalance: read<StatementRow[], { fromDate: Day; toDate: Day; own?: unknown; balances?: true }, Tells<(TrialRow & Pick<StatementRow, 'id'>)[]>>(
     'getLedgerBalance_desk',
-    {
-      send: ({ own, ...asked }) => ({ ...asked, own: own === 0 ? false : own }), // false: whatever the ownership
-      otherwise: [],
-    },
+    { otherwise: [] },
   ),
   /** Reads the id of the financial year in which a period begins; 0 when there is none. */
   getFYFromDates: read<number, { fromDate: Day; toDate: Day }>('getFYFromDates_desk', {

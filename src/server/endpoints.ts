@@ -376,7 +376,7 @@ export interface Endpoints {
   getLastInvoiceNumber_desk: Args<'getlastinvoicenumber'> | { cus_id: Args<'getlastinvoicenumberforparty'>['cusId']; invDate: Args<'getlastinvoicenumberforparty'>['invDate'] }
   getLastInvoiceNumber_edu_desk: Args<'getlastinvoicenumber_edu'>
   getLastPurchaseInvoiceNumber_desk: { invDate: Args<'getlastpurchaseinvoicenumber'>['invDate'] }
-  getLedgerBalance_desk: { own: Args<'getLedgerBalance'>['own'] } & Omit<Args<'getLedgerBalance'>, 'own'>
+  getLedgerBalance_desk: Args<'getLedgerBalance'>
   getLiabilitiesImportList_desk: Args<'getLiabilitiesImportList'>
   getLoanImportList_desk: Args<'getLoanImportList'>
   getLostAnswers_desk: Unknown
