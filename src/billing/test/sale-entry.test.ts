@@ -1,7 +1,9 @@
 // Bills are typed and scanned here as at a counter: a person needs more than 80 ms for a key, a scanner less.
 import { expect, test } from 'vitest'
 import type { SettingName } from '../../core/rules/settings.ts'
+import type { Product } from '../../masters/operations.ts'
 import { scan } from '../../test/scan.ts'
+import type { BatchRow } from '../../trade/operations.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
 import { openTill } from './till.ts'
 
@@ -430,6 +432,21 @@ test('old addresses lead to the Sales page in their price mode', async () => {
   const { page } = await openCounter({ address: 'hardwarebillincludegst?from=home' })
   expect(page.url()).toMatch(/\/billing\?from=home&gpm=1$/)
   expect(await page.$eval('#gstPriceModeMount [aria-pressed=true]', button => button.textContent)).toBe('Incl. GST')
+})
+
+test('an add-on adds goods of a batch that it names: the line has the barcode of that batch', async () => {
+  const { page, bill } = await openCounter({ customer: 'Hotel Sagar' })
+  const older = await page.evaluate(() => {
+    const { productList, batchIndex } = window as unknown as { productList: Product[]; batchIndex: BatchRow[] }
+    const current = new Set(productList.map(({ batch_id }) => batch_id))
+    const { batch_id, barcode, prod_id } = batchIndex.find(batch => !current.has(batch.batch_id))!
+    Object.assign(window, { selectedProduct: productList.find(({ id }) => id === prod_id), scanResolvedBatchId: batch_id })
+    Object.assign(document.querySelector<HTMLInputElement>('#quantityInput')!, { value: '2' })
+    ;(window as unknown as { validateAddButton(): void }).validateAddButton()
+    document.querySelector<HTMLElement>('#addItemBtn')!.click()
+    return { batch_id, barcode }
+  })
+  expect(await bill(1, 2)).toMatchObject([older])
 })
 
 test('an add-on puts the cursor into a line, and closes an open list of choices but not the pop-up around it', async () => {

@@ -9,6 +9,7 @@ import { onBill } from '../rules/assets.ts'
 import { editLine, newLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
+import { finderOf } from './product-finder.ts'
 
 /** A product that is to be added to a bill. */
 export interface Entry {
@@ -42,7 +43,8 @@ export async function addProduct(bill: Bill, { product: picked, qty, batchId = n
     return
   }
   if (same < 0) {
-    const line = newLine(product, qty, batchId, bill.pricing())
+    const { barcode } = (batchId && finderOf(bill.catalogue).listed(product.id, batchId)) || product // add-ons name a batch beside a product as it is listed
+    const line = newLine({ ...product, barcode }, qty, batchId, bill.pricing())
     return bill.appendLine(rate ? editLine(line, 'prod_price', rate, bill.pricing()).line : line)
   }
   if (joins === 'refused' && bill.side.fees) return void ui.toast('Already in List', 'info', 'This product is already added to the billing list.')
