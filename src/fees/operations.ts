@@ -143,7 +143,7 @@ export const fees = {
   }),
 
   /** Saves the bill in a record of its own, so that a try that was cut off goes on where it ended. */
-  saveFeeBill: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Bill not saved', message })),
+  saveFeeBill: local<SaveAnswer, SaleToSave>('write', message => ({ success: false, title: 'Failed!', message })),
   'generate-invoice_edu': write<FeeAnswer, SaleToSave['bill'] | FeeInvoice, { data: InvoiceNumbers | null }>('generateInvoice_edu_desk', {
     send: bill => ({ data: feeInvoice(bill) }),
     answer: ({ data }) => (data ? { success: true, ...data } : { success: false, message: 'Something went wrong' }),

@@ -229,7 +229,7 @@ export interface TellsHeader {
 
 export const purchase = {
   /** Saves the purchase, then books its goods into the stock. */
-  savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Not Saved', message })),
+  savePurchase: local<SaveAnswer, PurchaseToSave>('write', message => ({ success: false, title: 'Failed!', message })),
   savePurchaseAccounts: local<PaymentAnswer, SalePayment>('write', message => ({ success: false, title: 'Accounts Not Saved', message })),
 
   getBillingpurchaseDataother: read<PurchaseData, object, TellsShelf>('getBillingpurchaseDataother_desk', shelf),

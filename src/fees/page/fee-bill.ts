@@ -41,6 +41,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     update: '📝 Update Invoice',
     saved: () => 'Success!',
     savedLasts: 2000,
+    unsaved: 'Failed!',
     short: () => 'Product currently out of stock!',
   },
   screen: 'educationbill',

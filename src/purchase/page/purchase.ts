@@ -109,6 +109,7 @@ export const purchase: Side<PurchaseState, PurchaseToSave['bill'], ReturnType<ty
     saving: 'Please wait...',
     saved: () => 'Success!',
     savedLasts: 2000,
+    unsaved: 'Failed!',
     missing: {
       title: 'Cannot generate purchase entry',
       number: 'Invoice number',

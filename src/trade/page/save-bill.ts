@@ -67,7 +67,7 @@ async function saveNow(bill: Bill) {
   } catch (error) {
     if (error instanceof NotYet) return await tellNotYet(error)
     console.error(error)
-    await ui.alert(saved ? `The ${name(bill)} is saved` : 'Not Saved', (error as Error).message, 'error')
+    await ui.alert(saved ? `The ${name(bill)} is saved` : (bill.side.words.unsaved ?? 'Not Saved'), (error as Error).message, 'error')
   } finally {
     bill.isSaving = false
     bill.free(saved !== undefined)

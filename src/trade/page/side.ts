@@ -137,6 +137,8 @@ export interface Words {
   saved(number: string, wasSaved: boolean): string
   /** How many milliseconds that note stays, where it isn't the usual time. */
   savedLasts?: number
+  /** The title of the message that the document couldn't be saved, where it isn't "Not Saved". */
+  unsaved?: string
   /** Returns what the page says when the stock is too short for a line. `inStock`: all that the line can have. */
   short?(product: string, inStock: number): string
   /** The words for a discount and for what is on the lines. */
