@@ -35,6 +35,8 @@ export interface Due {
   total: number
   /** How the document was settled before. */
   old: OldInvoiceDetails | null
+  /** True for fixed assets that were bought, or sold by a fee bill. Add-ons then read 0 as the old amount: it isn't part of purchases or fees. */
+  isOfAssets?: boolean
   /** What its payment has cleared of the party's older documents. That counts as owed again, for the payment is entered anew. */
   cleared?: number
   /** What later documents have used of the advance that the money beyond this one became. */

@@ -13,8 +13,8 @@ export function publishPayment(paying: () => (Due & { applied: number; typed: Ty
     tot_inbank: () => old()?.old_det?.in_bank ?? 0,
     tot_incredit: () => old()?.old_det?.in_credit ?? 0,
     oldAmount() {
-      const { old_inv_amt = 0, tot_cgst = 0, tot_sgst = 0, purchase_type } = old() ?? {}
-      return purchase_type === 1 ? 0 : roundMoney(old_inv_amt - tot_cgst - tot_sgst) // bought assets are booked on their blocks
+      const { old_inv_amt = 0, tot_cgst = 0, tot_sgst = 0 } = old() ?? {}
+      return paying()?.isOfAssets ? 0 : roundMoney(old_inv_amt - tot_cgst - tot_sgst)
     },
     originalCreditAmount: () => old()?.old_det?.in_credit ?? paying()?.total ?? 0,
     oldCGSTVal: () => old()?.tot_cgst ?? 0,

@@ -72,7 +72,9 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   popup.offer(finish)
 
   const open = (id: number, old: Due['old']) => {
-    return popup.show({ id, old, number: bill.now.number, party: bill.now.party!, total: bill.totals().rounded })
+    const { now, side } = bill
+    const isOfAssets = now.salesType === 1 && Boolean(side.buys || side.fees)
+    return popup.show({ id, old, isOfAssets, number: now.number, party: now.party!, total: bill.totals().rounded })
   }
   const otherwise: ((saved: SavedSale) => Promise<boolean>)[] = []
   bill.saved.on(async saved => {
