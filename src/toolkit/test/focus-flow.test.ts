@@ -26,6 +26,7 @@ test('Enter and the arrows move the cursor through a bill, also after a changed 
   const way = async (...keys: string[]) => {
     const seen = []
     for (const key of keys) {
+      await new Promise(done => setTimeout(done, 40)) // Enter sooner after Enter counts as a bounced key
       await page.keyboard.press(key as 'Enter')
       seen.push(await where())
     }
