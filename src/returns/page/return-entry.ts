@@ -286,7 +286,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     void ask('getSettings').then(saved => void (priceMode = settingsOf(saved).gstPriceMode ? '1' : '0'))
     publishLive({
       invoices: { get: () => choice.known.bills },
-      customers: { get: () => choice.known.parties ?? [] },
+      customers: { get: () => choice.known.parties ?? [], set() {} }, // the catalogue's customers are published under this name, too, but not needed here
       customersLoaded: { get: () => choice.known.parties !== undefined },
       selectedCustomer: { get: () => now.customer ?? null },
       selectedInvoice: { get: () => now.customer && { id: now.lines[0]?.of.bill_id ?? 0, inv_date: now.customer.inv_date } },
