@@ -154,11 +154,11 @@ const withLaterPayments =
 
 const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan']
 /**
- * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Programs of the second kind leave its invoice code and kind of
- * ownership as they are.
+ * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Only a new one may come without a logo. Programs of the second kind
+ * leave the logo, invoice code and kind of ownership as they are.
  */
 function needWhole(org: Request, { profile }: Own) {
-  const needed = profile === 'second' ? ofOrganisation : [...ofOrganisation, 'comp_inv', 'ownership_type']
+  const needed = profile === 'second' ? ofOrganisation : [...ofOrganisation, 'comp_inv', 'ownership_type', ...(org.org_id ? ['org_logo'] : [])]
   const missing = org.banks ? needed.find(field => org[field] === undefined) : 'banks'
   if (missing) throw new Refusal(`The organisation can't be saved: its ${missing} is missing`)
 }

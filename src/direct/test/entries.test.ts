@@ -1012,9 +1012,11 @@ test('a bill counts for the day that it was moved to when the next one gets its 
 })
 
 test('an organisation that lacks a field isn’t saved, and the refusal names the field', async () => {
-  const { cloud } = await aCompany({ on: '' })
+  const { cloud, ask } = await aCompany({ on: '' })
   const { addOrganisation } = organisationWork({ cloud } as Host)
   const add = (banks: [] | null) => addOrganisation({ org_name: 'Ravi', banks } as never, {} as never)
   await expect(add([])).rejects.toThrow('org_addr is missing')
   await expect(add(null)).rejects.toThrow('banks is missing')
+  const org = { org_name: 'Ravi', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '', comp_inv: 'RV', ownership_type: 1 }
+  await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: [] })).rejects.toThrow('org_logo is missing')
 })
