@@ -26,6 +26,8 @@ export interface SpreadWords {
   takes: string
   /** The share of a bill that gets nothing, if that isn't written "0.00". */
   zero?: string
+  /** True when the amounts due have no commas while a saved settlement is open. */
+  plainIfSaved?: true
   /** Set when the user types each bill's share, beginning with a proposal. Has the labels of the sums, and the text when there is no bill. */
   typed?: { used: string; extra: string; none: string }
 }
@@ -40,8 +42,8 @@ export const spreadMarkup = ({ entry, takes, typed }: SpreadWords) =>
       <tbody id="fs_invoice_body"></tbody>
       <tfoot><tr>${!typed && html`<td></td>`}<td id="fs_count" colspan="${typed ? 2 : 1}"></td><td class="amount" id="fs_due_amt"></td><td class="amount"><span id="fs_used_amt"></span><span class="second" id="fs_used_disc"></span></td><td class="amount" id="fs_left_amt"></td></tr>${typed && html`<tr><td colspan="3">${typed.extra}</td><td class="amount" id="fs_extra"></td><td></td></tr>`}</tfoot></table></div>`
 
-const rowMarkup = ({ number, due, date }: DueBill, { takes, typed }: SpreadWords, prints: boolean) =>
-  html`<tr>${typed ? html`<td>${number}</td><td>${date}</td>` : html`<td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td>`}<td class="amount">${money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
+const rowMarkup = ({ number, due, date }: DueBill, { takes, typed }: SpreadWords, prints: boolean, isPlain: boolean) =>
+  html`<tr>${typed ? html`<td>${number}</td><td>${date}</td>` : html`<td><input type="checkbox" class="form-check-input" aria-label="${number}"></td><td>${number}${prints && html` <button type="button" class="icon-row" data-receipt title="Receipt"><i class="bi bi-printer"></i></button>`}${date}</td>`}<td class="amount">${isPlain ? due.toFixed(2) : money(due)}</td><td class="amount">${typed && html`<input class="form-control amount" inputmode="decimal" autocomplete="off" data-inr-amt aria-label="${takes} ${number}">`}</td><td class="amount"></td></tr>`
 
 /** The elements of a row that change. A row has either a box that is ticked or one for its share. */
 interface Row {
@@ -129,7 +131,8 @@ export function spreadTable(words: SpreadWords, toSpread: () => Share, changed: 
   /** Adds the next bills below those on the page. */
   function addRows() {
     const more = bills.slice(rows.length, rows.length + rowsAtOnce)
-    const markup = html`${more.map(bill => rowMarkup(bill, words, printAgain !== undefined && bill.share !== undefined))}`
+    const isPlain = words.plainIfSaved === true && bills.some(({ share }) => share)
+    const markup = html`${more.map(bill => rowMarkup(bill, words, printAgain !== undefined && bill.share !== undefined, isPlain))}`
     body.insertAdjacentHTML('beforeend', markup.text)
     for (const row of [...body.children].slice(rows.length) as HTMLElement[]) {
       const [first, , , takes, open] = row.children as unknown as HTMLElement[]

@@ -25,6 +25,9 @@ test('other income is received, and an amount beyond its entries is refused', as
   await page.goto(`${origin}/other_receivables?edit=${income!.acc_id}&group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
   expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe('1,500.00')
+  await page.goto(`${origin}/other_receivables?fs_group_id=${group!.id}`)
+  await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
+  expect(await page.$eval('#fs_invoice_body td.amount', due => due.textContent)).toBe('1500.00')
 
   // A server may list an amount without an entry of its own, and then divides what is received.
   const { ask } = host
