@@ -49,6 +49,13 @@ test('add-ons are told by true and false whether a ledger head was saved or dele
   expect(await ask('deleteParticular', await idOf('Scales'))).toBe(true)
 })
 
+test('a ledger can’t be placed under a deleted head of a statement', async () => {
+  const { host, windows, cloud } = await openScreen('particular')
+  const deleted = await cloud.books().insert('acc_sub_map', { acc_main_id: 1, stat: 0, descr: 'Old Loans', categary_order: 1, del_flag: 1 })
+  const offered: { id: number }[] = JSON.parse(String(await host.ask('getAccMappings', undefined, windows.main as Window))).answer
+  expect(offered.map(({ id }) => id)).not.toContain(deleted)
+})
+
 test('an expense that another PC has mapped meanwhile is not said to be mapped as chosen here', async () => {
   const { page, host, windows } = await openScreen('unmapped_particulars')
   await page.locator('[data-action=map]').click()
