@@ -141,14 +141,14 @@ export const print = {
   getPrintInvoiceMeta: read<ToldMeta | null, PrintedRecord, Tells<ToldMeta, 'org_gst_display' | 'is_composition'>>('getPrintInvoiceMeta', { otherwise: null }),
   getDocStamp: read<DocumentMade | null, StampedRecord>('getDocStamp_desk', { otherwise: null }),
 
-  'print-invoice': printing,
+  'print-invoice': printingOrShowing,
   /** A delivery challan in two copies. */
-  'print-dc': printing,
+  'print-dc': printingOrShowing,
   /** The delivery challan of a school, in the template that its data names. */
   'print-dc-template': printing,
-  'print-invoice-template2': printing,
-  'print-invoice-template3': printing,
-  'print-invoice-template4': printing,
+  'print-invoice-template2': printingOrShowing,
+  'print-invoice-template3': printingOrShowing,
+  'print-invoice-template4': printingOrShowing,
   'print-invoice-template5': printing,
   'print-invoice-template6': printingOrShowing,
   'print-invoice-thermal': printing,

@@ -223,8 +223,8 @@ focusFlow('#page', [
 button('addItemBtn').addEventListener('click', add)
 button('generateInvoiceBtn').addEventListener('click', () => save())
 button('printInvoiceBtn').addEventListener('click', async () => {
-  const { success, error } = await ask('print-dc', challanPaper(now()))
-  if (!success) await ui.alert('Print Failed', error, 'error')
+  const reply = await ask('print-dc', challanPaper(now())) // no answer: the PDF is open
+  if (reply?.success === false) await ui.alert('Print Failed', reply.error, 'error')
 })
 addKeys([{ key: 'Alt+S', label: 'Save', act: '#generateInvoiceBtn' }])
 draw()

@@ -198,6 +198,7 @@ test('what an add-on leaves out of the print data prints as nothing; an early ch
   for (const paper of papers()) expect(paper).not.toMatch(/undefined|NaN/)
   for (const missing of ['customer', 'items', 'totals', 'invoiceDate'])
     expect([missing, await ask('print-dc', { ...aBill(), [missing]: undefined })]).toMatchObject([missing, { success: false }])
+  for (const operation of ['print-dc', 'print-invoice-template2']) expect([operation, await ask(operation, aBill())]).toEqual([operation, undefined])
 })
 
 test('a kind of document that nobody knows is printed as a sales bill', async () => {
