@@ -11,7 +11,7 @@ export function purchaseLabels({ items }: Pick<OpenedPurchase, 'items'>, product
   return items.flatMap(({ prod_id, qty, label_batch }) => {
     const product = listed.get(prod_id)
     const copies = Math.round(qty)
-    if (!product || copies <= 0) return []
+    if (!product || !(copies > 0)) return [] // also when the quantity is no number
     return { batch: label_batch?.barcode ? { ...product, ...label_batch } : product, copies }
   })
 }
