@@ -37,16 +37,20 @@ const markup = entryBody([
   html`<div><label for="invest_withdrawal_id">Type <span class="needed">*</span></label><select class="form-select" id="invest_withdrawal_id"></select></div>
     <div><label for="owner">Owner <span class="needed">*</span></label><select class="form-select" id="owner"></select></div>
     <div id="assetBlock"><label for="asset">Taken from <span class="needed">*</span></label><select class="form-select" id="asset"></select></div>
-    <div id="amountBlock"><label for="amount">Amount <span class="needed">*</span></label>${amountBox('amount')}</div>
     <div class="wide" id="bankBlock"><label for="bankDropdown">Bank account</label><select class="form-select" id="bankDropdown"></select></div>
+    <div><label for="amount">Amount <span class="needed">*</span></label>${amountBox('amount')}</div>
+    <div class="wide of-loan"><label for="bankDropdown2">Bank account</label><select class="form-select" id="bankDropdown2"></select></div>
     <div class="of-loan"><label for="bank_part">Bank part (principal)</label>${amountBox('bank_part')}</div>
     <div class="of-loan"><label for="interest">Interest in it</label>${amountBox('interest')}</div>`,
 ])
 
 let editing: SavedWithdrawal | undefined
-let banks: ReturnType<typeof payingBank>
+/** The boxes for the bank account: drawings and repayments have one each, with its own reference. */
+const bankBoxes = ['bankDropdown', 'bankDropdown2'] as const
+let banks: ReturnType<typeof payingBank>[]
 const typeNow = () => Number(select('invest_withdrawal_id').value)
 const isLoanNow = () => typeNow() > 0 && typeNow() !== CAPITAL
+const bankNow = () => bankBoxes[isLoanNow() ? 1 : 0]
 const ofInvestment = (id: number) => `i${id}`
 const ofName = (name: string) => `n${name}`
 const lists = keysWaitFor(Promise.all([choicesOf('The types', must('getInvestTypes')), choicesOf('The kinds of money', must('getWithdrawalAssets'))]))
@@ -81,12 +85,12 @@ async function showWay() {
   const isLoan = isLoanNow()
   the('#assetBlock').hidden = isLoan
   for (const block of document.querySelectorAll<HTMLElement>('.of-loan')) block.hidden = !isLoan
-  const byBank = isLoan || select('asset').value === AT_BANK
+  const byBank = !isLoan && select('asset').value === AT_BANK
   the('#bankBlock').hidden = !byBank
-  the('#amountBlock')[isLoan ? 'after' : 'before'](the('#bankBlock')) // Tab goes from where the money is taken to the amount
   if (editing) return
-  const usual = await banks.usual()
-  select('bankDropdown').value = byBank && !isLoan ? usual : ''
+  const [usual] = await Promise.all(banks.map(accounts => accounts.usual()))
+  select('bankDropdown').value = byBank ? usual! : ''
+  select('bankDropdown2').value = ''
 }
 
 /** Works out the principal of a repayment: the amount without the interest. */
@@ -101,7 +105,7 @@ const ownerName = () => select('owner').selectedOptions[0]?.text ?? ''
 const form: Editor<SavedWithdrawal, Withdrawal> = {
   markup,
   placed() {
-    banks = payingBank(select('bankDropdown'))
+    banks = bankBoxes.map(id => payingBank(select(id)))
     offerChoices('invest_withdrawal_id', 'Select Type', [])
     offerChoices('owner', 'Select Owner', [])
     offerChoices('asset', 'Select Asset', [])
@@ -147,9 +151,9 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     putAmount('interest', row.interest)
     putAmount('bank_part', row.in_bank)
     await showWay()
-    await banks.choose(row.org_bank_id)
-    if (!row.org_bank_id && row.asset_type !== AT_BANK) select('bankDropdown').value = ''
-    BankRef.set('bankDropdown', row.bank_ref_no)
+    await Promise.all(banks.map(accounts => accounts.choose(row.org_bank_id)))
+    if (!row.org_bank_id && row.asset_type !== AT_BANK) select(bankNow()).value = ''
+    BankRef.set(bankNow(), row.bank_ref_no)
     lock(true)
     showAmount()
   },
@@ -157,7 +161,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     editing = undefined
     the<HTMLFormElement>('#withdrawalForm').reset()
     setToday('withdraw_date')
-    BankRef.reset('bankDropdown')
+    bankBoxes.forEach(BankRef.reset)
     offerChoices('owner', 'Select Owner', [])
     lock(false)
     void showWay()
@@ -179,8 +183,8 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
       owner_name: ownerName(),
       amt,
       ...money,
-      org_bank_id: Number(select('bankDropdown').value) || 0,
-      bank_ref_no: BankRef.forSave('bankDropdown', money.in_bank + money.interest),
+      org_bank_id: Number(select(bankNow()).value) || 0,
+      bank_ref_no: BankRef.forSave(bankNow(), money.in_bank + money.interest),
     }
   },
   async approved(withdrawal) {
@@ -189,7 +193,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     const error = (text: string, at: string) => tellFault({ title: 'Error', text, icon: 'error', at: box(at) })
     const tooMuch = !isLoan(withdrawal) && withdrawal.invest_own_id > 0 && whyNotDrawn(withdrawal, await leftOf(withdrawal))
     if (tooMuch) return error(tooMuch, 'amount')
-    if ((isLoan(withdrawal) || withdrawal.asset_type === AT_BANK) && !withdrawal.org_bank_id) return error('Please select bank', 'bankDropdown')
+    if ((isLoan(withdrawal) || withdrawal.asset_type === AT_BANK) && !withdrawal.org_bank_id) return error('Please select bank', bankNow())
     if (isLoan(withdrawal) && compareMoney(withdrawal.in_bank + withdrawal.interest, withdrawal.amt) !== 0)
       return error('Bank + Interest must equal Amount', 'bank_part')
     return true
@@ -208,7 +212,7 @@ async function leftOf({ invest_own_id, id }: Withdrawal) {
 
 /** Locks type, asset and bank of a saved withdrawal, as its amounts were moved there. A bank account that no longer exists can be replaced. */
 function lock(isSaved: boolean) {
-  for (const id of ['invest_withdrawal_id', 'asset', 'bankDropdown']) select(id).disabled = isSaved && select(id).value !== ''
+  for (const id of ['invest_withdrawal_id', 'asset', ...bankBoxes]) select(id).disabled = isSaved && select(id).value !== ''
 }
 
 const page = voucherPage<SavedWithdrawal, Withdrawal>({
