@@ -23,7 +23,7 @@ export async function openTill(address = 'billing', given: Parameters<typeof ope
   /** Presses Generate or Update, and waits for the payment popup. Returns the requests to the cloud. */
   async function generate() {
     const asked = cloud.log.length
-    await page.click('#generateInvoiceBtn')
+    await page.locator('#generateInvoiceBtn').click() // the page may just be drawn anew
     await page.waitForSelector('#accountingModal.show')
     return cloud.log.slice(asked)
   }
