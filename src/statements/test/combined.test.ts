@@ -78,6 +78,22 @@ test('a statement of which a part can’t be read is neither shown nor exported'
   expect(await page.$eval('.earned', earned => earned.textContent)).toBe('Profit ₹ 0.00') // the owner only brought in goods and money
 })
 
+test('a cell that an add-on writes has no blank line at its edges or beside a block, also when something is added or removed later', async () => {
+  const { page } = await openScreen('combined')
+  await drawn(page)
+  const cells = await page.$eval('#sectionBS tbody', async body => {
+    const row = body.appendChild(document.createElement('tr'))
+    const settled = () => new Promise(done => setTimeout(done))
+    row.innerHTML = '<td>\n  To Purchase\nTo Return\n </td><td>\n Rent \n<b>1</b></td><td> Fees \n<b>2</b></td>'
+    await settled()
+    row.cells[1]!.lastChild!.before(document.createElement('br'))
+    row.cells[2]!.lastChild!.remove()
+    await settled()
+    return [...row.cells].map(cell => cell.innerHTML)
+  })
+  expect(cells).toEqual(['To Purchase\nTo Return', 'Rent<br><b>1</b>', 'Fees'])
+})
+
 test('a company that has earned and spent nothing yet reads that there is no data', async () => {
   const { page } = await openScreen('combined?pl', { company: 'NIVRA3' })
   await page.waitForSelector('#sectionPL ::-p-text(There is no data for the selected period.)')

@@ -42,7 +42,10 @@ export function watchAttribute(name: string, told: Told) {
   observe()
 }
 
-/** Calls `told` with a list of all text nodes on the page, and later with lists of those that are added or changed. */
+/**
+ * Calls `told` with a list of all text nodes on the page, and later with lists of those that are added or changed, or beside which something was added or
+ * removed.
+ */
 export function watchTexts(told: Told<Text>) {
   readers.push(told)
   observe()
@@ -62,10 +65,11 @@ const observer = new MutationObserver(records => {
   const added = new Set<Node>()
   const changed: Record<string, Set<HTMLElement>> = {}
   const texts = new Set<Node>()
-  for (const { type, target, addedNodes, attributeName } of records) {
+  for (const { type, target, addedNodes, previousSibling, nextSibling, attributeName } of records) {
     if (type === 'attributes') (changed[attributeName!] ??= new Set()).add(target as HTMLElement)
     else if (type === 'characterData') texts.add(target)
     else for (const node of addedNodes) (node instanceof Element ? added : texts).add(node)
+    for (const beside of [previousSibling, nextSibling]) if (beside instanceof Text) texts.add(beside)
   }
   if (added.size > 0) for (const { selector, told } of subscribers) tell(told, matching(added, selector), selector)
   for (const name in changed) for (const told of attributes[name]!) tell(told, [...changed[name]!], name)
