@@ -174,9 +174,9 @@ export function batchPart(
     /** Must follow when the product's name has changed. */
     nameChanged: code.nameChanged,
     showPrices,
-    /** Works out the discount from the price in the box with this id. */
-    followPriceIn(id: string) {
-      const type = typeFields.find(({ price }) => box(price).id === id)
+    /** Works out the discount from the price in this box. `given`: the box itself, or its id. */
+    followPriceIn(given: string | HTMLElement) {
+      const type = typeFields.find(({ price }) => box(price) === given || box(price).id === given)
       if (type) followPrice(type)
     },
     settlePrices,

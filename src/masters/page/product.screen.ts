@@ -205,9 +205,9 @@ publish({
   handleProductImageChange: pictureTaker(),
   updateAutoProdName: form.composeName,
   calcMrpPreviews: () => form.showPrices(),
-  calcDiscFromPrice(_discountId: string, priceId: string) {
-    form.followPriceIn(priceId)
-    history?.actions.followPriceIn(priceId)
+  calcDiscFromPrice(_discount: string | HTMLElement, price: string | HTMLElement) {
+    form.followPriceIn(price)
+    history?.actions.followPriceIn(price)
   },
   toggleLooseSale: form.looseToggled,
   applyUomLock: form.lockLooseUnit,
