@@ -395,7 +395,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     save: () => (list.body.querySelector('[data-edit]') ? save(names.edited()!) : add()),
     /** Reads and shows the names. */
     async reload() {
-      if (names.rows().length === 0) list.show([], { empty: use.title ? 'Please wait...' : 'Loading…' })
+      if (names.rows().length === 0) list.show([], { empty: use.title && !searches ? 'Please wait...' : 'Loading…' })
       const why = await names.read()
       if (why !== undefined) list.showUnread(why || `Could not load ${many}`)
     },
