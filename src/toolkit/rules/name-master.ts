@@ -28,7 +28,7 @@ const hasNames = (reply: ApiReply) => both(reply) && (!reply.data || Object.valu
 export const keptNames = {
   done: hasNames,
   // biome-ignore lint/suspicious/noExplicitAny: each row says what its list is
-  answer: ({ data, message = '' }: ApiReply): NameAnswer<any> => ({ success: true, message, data: data as any }),
+  answer: ({ data, message = '' }: ApiReply): NameAnswer<any> => ({ success: true, message, data: (data ?? null) as any }),
   // biome-ignore lint/suspicious/noExplicitAny: as above
   otherwise: (message: string): NameAnswer<any> => ({ success: false, message, data: null }),
 }
