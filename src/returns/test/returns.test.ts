@@ -295,6 +295,8 @@ test('a return over several bills is one row; a search for one bill shows only w
   ])
   expect(shown('b7')).toEqual([['13', 'B7', 20, [3]]])
   expect(listedReturns(rows, { ...all, toDate: '2026-12-09' })).toEqual([])
+  rows[0]!.salesrt_date = 'Tue, 08 Dec 2026 10:00:00 GMT'
+  expect(listedReturns(rows, { ...all, toDate: '2026-12-09' }).map(({ salesrt_date }) => salesrt_date)).toEqual(['2026-12-08'])
 })
 
 test('a bill has no return when the server sends null or an empty one', () => {
