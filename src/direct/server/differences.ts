@@ -685,13 +685,16 @@ const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, bal
   return rows.map(row => (row.is_customer ? { ...row, per_amt: roundMoney(balanceOf(row) * (row.status ? 1 : -1)) } : row))
 })
 
-/** Answers a party's ledger; null when the request is for no party, or for none of the sides of trade. */
+/** Answers a party's ledger; nothing when the request is for no party, or for none of the sides of trade. */
 const party: Answer = async ({ args }, at) => {
   const isParty = Number(args.isCustomer) === 1 && [0, 1, 2].includes(Number(args.categ || 0))
-  return done(isParty ? { ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false } : null)
+  return isParty ? done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false }) : done(null, { instead: null })
 }
 
-/** Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. */
+/**
+ * Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. A type that another program has deleted has no
+ * lines.
+ */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
   const id = Number(args.per_id) || 0
   const [type] = await db.find('income_mas', { id })

@@ -253,7 +253,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
     ['getCustomerDetails', { customerId: 1 }, { state: 'Karnataka' }],
     ['getpurchaseCustomerDetails', { customerId: 1 }, null],
     ['getParticularTransactionslreserve', { per_id: 0, ...year, pl: '' }, { creditRows: [], maxTotal: 0 }],
-    ['getParticularTransactionslnewcus', { per_id: 1, isCustomer: 0, categ: 0, ...year }, { debitRows: [], maxTotal: 0 }],
+    ['getParticularTransactionslnewcus', { per_id: 1, isCustomer: 0, categ: 0, ...year }, null],
     ['getFYFromDates', [year.from, year.to], 2],
     ['getBankBreakup', year.to, [{ org_bank_name: 'SBI', amount: 518 }]],
     ['jvLedgers', undefined, expect.arrayContaining([expect.objectContaining({ src: 'bank', name: 'SBI' })])],
