@@ -145,6 +145,8 @@ const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT 
 const count = (table: string, which = '1 = 1') => `(SELECT COUNT(*) FROM ${table} WHERE del_flag = 0 AND ${which})`
 const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat = 0')} AS products, ${sum('inv_amt', 'pur_acc_mas', '1 = 1')} AS total_purchase_amt,
   ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
+/** The accounts whose balances are among the figures. */
+const shown = [heads.cash, heads.bank, heads.debtors, heads.expenseCreditors, heads.purchaseCreditors]
 /** Figures without a tile of their own show when the tile of this other figure does. */
 const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_received_rem', adv_paid: 'adv_paid_rem' }
 
@@ -840,6 +842,9 @@ export const differently: Differently = {
   getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {
     const { shows } = await tileRights(at.db, at.user)
+    // The second kind of program gives no figures at all where one of their accounts is gone.
+    if (at.profile === 'second' && (await at.db.query(`SELECT id FROM per_mas WHERE id IN ${among(shown)} AND del_flag = 0`)).length < shown.length)
+      throw new Error('Cash, bank, debtors or creditors have no account')
     const [found] = await at.db.query<Record<string, number>>(figures)
     const own = Object.entries(found!).flatMap(([name, figure]) => (shows(beside[name] ?? name) ? [[name, roundMoney(figure)]] : []))
     return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)

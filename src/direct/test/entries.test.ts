@@ -655,9 +655,9 @@ test('other income and a withdrawal that another program enters later are in the
   expect(await ledger()).toMatchObject({ creditRows: [], creditTotal: 0 })
 })
 
-test('in the second profile all bills are numbered in one series, and a party’s ledger begins with its opening balance', async () => {
+test('in the second profile all bills are numbered in one series, a party’s ledger begins with its opening balance, and figures need their accounts', async () => {
   const own = await aCompany({ profile: 'second', on: '' })
-  const { ask, db, party } = own
+  const { ask, db, party, cloud } = own
   const bill = await onCredit(own)
   await db.update('bill_mas', { id: bill }, { sales_type: 1 })
   expect(await ask('getlastinvoicenumber', {})).toBe('COMP/26-27/2')
@@ -691,6 +691,8 @@ test('in the second profile all bills are numbered in one series, and a party’
   await expect(accounts('49')).rejects.toThrow('used in sales')
   await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: null })).rejects.toThrow('banks is missing')
   await expect(ask('updateOrganisation', { org_id: 1, org_name: 'Ravi', banks: [] })).rejects.toThrow('org_addr is missing')
+  await db.update('per_mas', { id: heads.purchaseCreditors }, { del_flag: 1 })
+  expect(await cloud.userApi('getDashboardStats_desk')).toMatchObject({ success: false, instead: { total_sales: 0 } })
 })
 
 test('answers about production say what became of the bags, and ratios include the stock', async () => {
