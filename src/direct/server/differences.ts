@@ -1,7 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, documents, trades } from '../../books/documents.ts'
+import { CAPITAL, documents, prepaidId, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
@@ -25,7 +25,7 @@ import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { screens } from '../../toolkit/rules/screens.ts'
 import { after, entered, takenOver, withAllReturns } from './entries.ts'
-import { formatDateSafe, headLines } from './ledgers.ts'
+import { emptyLedger, formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { makeBatches, tellAssets, tellEntries, tellMoney } from './old-books.ts'
@@ -619,6 +619,8 @@ const withoutLines = changed<object>(data => ({ ...data, debitRows: [], creditRo
 async function headAccount(data: Lines & Request, { args }: Request, db: Database) {
   const returns = returnRows.find(({ per_id }) => per_id === Number(args.per_id))
   const head = returns?.account ?? Number(args.per_id)
+  const [account] = await db.find('per_mas', { id: head, del_flag: 0 })
+  if (!account) return emptyLedger(Number(args.per_id))
   const isAsked = ({ source }: { source: string }) => !returns || source === returns.source
   const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
   const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit.filter(isAsked)], args.from || '')
@@ -626,6 +628,9 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
   const named = returns && (await ledgerHead(db, { kind: 'head', id: head })) // otherwise `data` has the account's name already
   return { ...data, ...named, ...withTotals(debitRows, creditRows) }
 }
+
+/** What was withheld from wages for nobody in particular. Without such money there is no ledger with the id 0. */
+const withheld = (usual: Answer) => entries(changed<Lines & Request>(data => (data.maxTotal ? data : emptyLedger(0)))(usual))
 
 /** True when ledgers of parties and incomes start with their opening balance, as the second kind of program had it. */
 const bringsDown = ({ profile }: Own) => profile === 'second'
@@ -700,14 +705,34 @@ const party: Answer = async ({ args }, at) => {
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
   const id = Number(args.per_id) || 0
   const [type] = await db.find('income_mas', { id })
+  if (type?.del_flag) return { ...data, ...ledgerWithTotals('Other Income', id, { debit: [], credit: [] }, 0) }
   const named = (rows: PartyLine[], side: string) =>
-    rows.flatMap(row => (row.isBalance ? [] : { ...row, date: formatDateSafe(row.sort_date), particulars: `${side} ${type?.income_name ?? ''}` }))
+    rows.flatMap(({ details, ...row }) => {
+      const own = { details: details === bookedKinds.otherIncome.register ? '' : details, particulars: `${side} ${type?.income_name ?? ''}` }
+      return row.isBalance ? [] : { ...row, ...own, date: formatDateSafe(row.sort_date) }
+    })
   const [before] = await db.query<{ sum: number }>(
     'SELECT COALESCE(SUM(other_amt), 0) AS sum FROM other_income WHERE inc_id = ? AND del_flag = 0 AND other_date < ?',
     id,
     bringsDown(own) ? String(args.from || '') : '',
   )
   return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
+})
+
+/** Leaves out of the opening balance of prepaid expenses what was used of advances that another program has deleted. */
+const withoutDeleted = changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
+  const id = Number(args.per_id) || 0
+  const [used] = await db.query<{ sum: number }>(
+    `SELECT COALESCE(SUM(h.adv_inv_amt), 0) AS sum FROM exp_mas h JOIN adv_pay a ON a.id = h.adv_id AND a.adv_stat = 1 AND a.del_flag = 1
+     WHERE h.del_flag = 0 AND h.exp_date < ? AND ${prepaidId('a')} ${id ? '=' : '<='} ?`,
+    String(args.from || ''),
+    id,
+  )
+  if (!used!.sum) return data
+  const brought = (rows: PartyLine[]) => sumOf(rows.flatMap(row => (row.isBalance ? row.amount : [])))
+  const moved = (rows: PartyLine[]) => rows.filter(row => !row.isBalance)
+  const before = roundMoney(brought(data.debitRows) - brought(data.creditRows) + used!.sum)
+  return ledgerWithTotals('', id, { debit: moved(data.debitRows), credit: moved(data.creditRows) }, before)
 })
 
 /** Also finds accounts that aren't for expenses, such as PF Payable: such companies may spend on each of them. Other receivables are known by their documents. */
@@ -748,6 +773,9 @@ const withAssets = after(tellAssets)
 
 /** Answers once the books know the money of all incomes and withdrawals that other programs have entered. */
 const withMoney = after(tellMoney)
+
+/** Answers once the books know all that other programs have entered beside bills, purchases and expenses. */
+const withAll = (usual: Answer) => withMoney(withAllReturns(withAssets(usual)))
 
 /** Answers with other income in the order of the names, with the account that these companies have it in. */
 const incomeRows = (usual: Answer) =>
@@ -893,7 +921,7 @@ export const differently: Differently = {
   getAllSalesReturns_desk: withAllReturns,
   getAllPurchaseReturns_desk: withAllReturns,
   getDayBook_desk: usual => withMoney(withAllReturns(changed(wholeDocuments)(usual))),
-  getLedgerBalance_desk: usual => withMoney(withAllReturns(withAssets(withPartyBalances(usual)))),
+  getLedgerBalance_desk: usual => withAll(withPartyBalances(usual)),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: usual => (request, at) => {
@@ -910,11 +938,11 @@ export const differently: Differently = {
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
     { details: 'Opening Stock', source: 'opening_stock', isBalance: false },
   ),
-  getParticularTransactionslprepaid_desk: worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 }),
+  getParticularTransactionslprepaid_desk: usual => worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 })(withoutDeleted(usual)),
   getParticularTransactionslnewcus_desk: () => withAllReturns(party),
   /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),
   getParticularTransactionslother_desk: usual => withMoney(income(usual)),
-  getParticularTransactionsl_desk: usual => async (request, at) =>
-    withMoney((Number(request.args.per_id) ? changed(headAccount) : entries)(usual))(request, at),
+  getParticularTransactions: withAll,
+  getParticularTransactionsl_desk: usual => async (request, at) => withAll((Number(request.args.per_id) ? changed(headAccount) : withheld)(usual))(request, at),
 }

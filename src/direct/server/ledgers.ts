@@ -48,6 +48,19 @@ const parts: Record<number, string> = {
 /** The same names for programs that ask for an account's entries themselves. */
 export const partsForOthers = { ...parts, [heads.cash]: nameFromCashBank(heads.cash), [heads.bank]: nameFromCashBank(heads.bank) }
 
+/** Returns what programs get in place of an account's ledger that can't be read, or that no longer exists. */
+export const emptyLedger = (per_id: number) => ({
+  per_id,
+  per_name: '',
+  ord_id: null,
+  status: 1,
+  debitRows: [],
+  creditRows: [],
+  debitTotal: 0,
+  creditTotal: 0,
+  maxTotal: 0,
+})
+
 type Says = 'parts' | `${string}`
 /**
  * The text for documents of a kind in an account's ledger. `own` is the document's own entry, `later` one for a later payment. `parts`: a line for each account

@@ -258,6 +258,14 @@ export async function tellReturns(db: Database) {
       await db.query(`UPDATE ${header} SET cus_id = COALESCE((${whose}), 0), ${number} = CONCAT('${usual}', id) ${which}`)
       await db.query(`UPDATE ${header} SET tax_type = COALESCE((SELECT c.tax_type FROM cus_mas c WHERE c.id = ${header}.cus_id), 0) ${which}`)
     }
+    // Other programs mark only the return itself as deleted.
+    const gone = await db.query<{ id: number }>(`SELECT a.id FROM ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id WHERE h.del_flag = 1 AND a.del_flag = 0`)
+    if (gone.length > 0)
+      await db.updateAmong(
+        refund,
+        gone.map(({ id }) => id),
+        { del_flag: 1 },
+      )
     const day = 'SUBSTR(h.salesrt_date, 1, 10)'
     const taxed = ['tot_cgst', 'tot_sgst'].map(tax => `OR (a.${tax} > 0 AND a.${tax} <> h.${tax})`).join(' ')
     const refunds = await db.query<{ id: number }>(

@@ -13,6 +13,7 @@ import { enteredTables } from '../../server/tables.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { differently } from './differences.ts'
 import { hashOf } from './key.ts'
+import { emptyLedger } from './ledgers.ts'
 import { inTwoSteps, login } from './login.ts'
 import type { Post } from './mail.ts'
 import { more } from './more.ts'
@@ -148,19 +149,6 @@ export function ownServer(open: () => Promise<Opened>, { post = noMail, newOtp =
     },
   } satisfies Road & Record<string, unknown>
 }
-
-/** Returns what programs get in place of an account's ledger that can't be read. */
-const emptyLedger = (per_id: number) => ({
-  per_id,
-  per_name: '',
-  ord_id: null,
-  status: 1,
-  debitRows: [],
-  creditRows: [],
-  debitTotal: 0,
-  creditTotal: 0,
-  maxTotal: 0,
-})
 
 const noFigures = {
   total_sales: 0,

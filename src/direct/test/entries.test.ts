@@ -625,6 +625,41 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
 
+test('what another program has deleted counts in no ledger, and who asks for no ledger gets none', async () => {
+  const company = await aCompany()
+  const { ask, db, party } = company
+  const back = await db.insert('sales_return_mas', { inv_id: await onCredit(company), salesrt_date: day, tot_amt: 100, grand_tot_amt: 100 })
+  await db.insert('sales_return_acc', { sales_rt_id: back, in_cash: 100 })
+  const type = await db.insert('income_mas', { income_name: 'Scrap' })
+  await db.insert('other_income', { inc_id: type, other_date: day, other_amt: 70, in_cash: 70 })
+  const account = await db.insert('per_mas', { p_name: 'Tea', status: 1 })
+  const rent = { adv_date: '2026-04-02', per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 900, adv_name: 'Rent', in_cash: 500, in_bank: 0 } as const
+  const advance = await saveAdvance(db, null, rent)
+  const expense = await db.insert('exp_mas', { exp_date: '2026-04-03', exp_amt: 50, per_sub_id: account, adv_inv_amt: 50, adv_id: advance })
+  await db.insert('exp_det', { exp_id: expense, entry_date: '2026-04-03 10:00:00' })
+
+  const totals = async () => {
+    const found = []
+    for (const [kind, per_id] of [
+      ['', heads.sales],
+      ['other', type],
+      ['', account],
+      ['prepaid', 900],
+    ])
+      for (const from of [year.from, '2026-05-01']) {
+        const { debitTotal, creditTotal } = await ask(`getParticularTransactionsl${kind}`, { ...year, from, per_id })
+        found.push(`${debitTotal} ${creditTotal}`)
+      }
+    return found
+  }
+  expect(await totals()).toEqual(['100 1000', '100 1000', '0 70', '0 70', '50 0', '0 0', '500 50', '450 0'])
+  for (const [table, id] of Object.entries({ sales_return_mas: back, income_mas: type, per_mas: account })) await db.update(table, { id }, { del_flag: 1 })
+  await db.update('adv_pay', { id: advance }, { del_flag: 1 })
+  expect(await totals()).toEqual(['0 1000', '0 1000', '0 0', '0 0', '0 0', '0 0', '0 0', '0 0'])
+  expect(await ask('getParticularTransactionsl', { per_id: null })).toMatchObject({ per_id: 0, per_name: '', status: 1 })
+  expect(await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 0, categ: 0 })).toBe(null)
+})
+
 test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
   const { db, ask } = await aCompany()
   await db.insert('invest_mas', { invest_type: 1, invest_date: day, investor_name: 'Ravi', invest_amt: 900, in_cash: 900 })
