@@ -1,7 +1,7 @@
 // Money between cash and bank accounts.
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
-import { needChangeable, needOpenYear } from '../books/years.ts'
+import { needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { columns } from './tables.ts'
@@ -9,7 +9,7 @@ import { columns } from './tables.ts'
 async function find(db: Database, id: unknown) {
   const [contra] = await db.query<Request>('SELECT * FROM contra_mas WHERE id = ? AND del_flag = 0', Number(id))
   if (!contra) throw new Refusal('This contra entry no longer exists')
-  await needChangeable(db, contra.contra_date)
+  await needOpenYear(db, contra.contra_date)
   return contra
 }
 
@@ -18,7 +18,7 @@ async function store(db: Database, id: number | null, sent: Request, user: numbe
   const { contra_date, contra_bank, contra_desc = '', bank_ref_no } = sent
   const contra_amt = Number(sent.contra_amt)
   await needOpenYear(db, contra_date)
-  if (!(contra_amt > 0) || (needsBank && !bank) || (contra_stat === 2 && (!bank || !second || second === bank)))
+  if (!(contra_amt > 0) || ![0, 1, 2].includes(contra_stat) || (needsBank && !bank) || (contra_stat === 2 && (!bank || !second || second === bank)))
     throw new Refusal('Amount and banks are needed')
   const [from_bank, to_bank] = contra_stat === 0 ? [0, bank] : [bank, contra_stat === 2 ? second : 0]
   const contra = { contra_stat, contra_amt, contra_date, contra_bank, contra_desc, from_bank, to_bank, bank_ref_no }

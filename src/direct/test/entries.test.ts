@@ -274,6 +274,7 @@ test('a deleted expense leaves no balance behind, a corrected contra moves to it
   expect(await cloud.userApi('deleteExpense_desk', { id: tea!.exp_id })).toMatchObject({ success: false, message: 'Expense not found' })
 
   const contra = { contra_stat: 0, contra_amt: 10_000, contra_date: '2025-06-10', contra_bank: 'SBI', contra_desc: '' }
+  expect(await cloud.userApi('addContra_desk', { data: { ...contra, contra_stat: undefined } })).toMatchObject({ success: false })
   expect(await cloud.userApi('addContra_desk', { data: contra })).toMatchObject({ success: true })
   const changed = { ...contra, id: 1, contra_stat: 1, contra_amt: 4000, contra_date: '2026-04-05' }
   expect(await cloud.userApi('updateContra_desk', { data: changed })).toMatchObject({ success: true })
