@@ -1,7 +1,7 @@
 // Puts the lines of documents on delivery challans. One challan takes those of several documents, and a document that is added again replaces its own lines.
 import type { Database } from '../../books/database.ts'
 import { savePaper } from '../../books/papers.ts'
-import { done } from '../../server/answers.ts'
+import { done, type Request } from '../../server/answers.ts'
 import { challanOf } from '../../server/orders.ts'
 import { roundMoney, roundToRupee } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
@@ -35,8 +35,8 @@ async function addUp(db: Database, id: number) {
   await db.update('dup_mas', { id }, { ...totals, grand_tot_amt: roundToRupee(totals.tot_amt + totals.tot_cgst + totals.tot_sgst) })
 }
 
-/** What the page of purchases sends as the challan's id: none in particular. */
-const anyChallan = 1
+/** True for a request from today's page of purchases. It names challan 1, which means none in particular. Only this page sends the lines' discounts. */
+const isFromPage = ({ invoiceId, items }: Request) => Number(invoiceId) === 1 && items.some((line: Request) => line.productDiscount !== undefined)
 
 /**
  * Puts a document's lines on a challan, in place of its earlier ones, and answers with the challan's id. Other programs name the challan, and the document may
@@ -49,7 +49,7 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   if (!named || !dup_id) throw new Refusal('Save the document first')
   const [asked] = await db.find('dup_mas', { id: named, del_flag: 0 })
   const [purchase] = await db.find('pur_order_mas', { id: dup_id, del_flag: 0 })
-  const isMeant = asked && !asked.eway_bill_no && (named !== anyChallan || !purchase)
+  const isMeant = asked && !asked.eway_bill_no && !(purchase && isFromPage(data))
   const { header, lines } = await challanOf(db, { ...data, dup_id: isMeant ? undefined : dup_id })
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
   const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))

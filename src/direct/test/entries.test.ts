@@ -500,6 +500,9 @@ test('a challan takes the lines of a supplier’s purchases that day; a purchase
 
   await db.update('dup_det', { bill_mas_id: 1 }, { dup_id: 0 }) // as if it were typed
   expect([await add(0, item(2, 4, 50)), await add(0, item(2, 6, 50)), await on(4), (await on(1)).length]).toEqual([4, 4, [[2, 6, 50]], 2])
+
+  const { productDiscount, ...others } = item(2, 4, 50) // other programs send no discounts, and mean the challan that they name
+  expect([await add(2, others), (await on(1)).length]).toEqual([1, 3])
 })
 
 test('a bill and a purchase that another program enters later take their goods, taxes and money back when they are deleted; its new product has its price', async () => {
