@@ -16,7 +16,7 @@ import { stockRows } from '../purchase/rules/stock-rows.ts'
 import { financialYear, startYear, today } from '../toolkit/rules/calendar.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { orgTypes } from '../toolkit/rules/screens.ts'
-import { done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
+import { type Answer, done, isSettled, type Request, refuse, type Subsystem } from './answers.ts'
 import { onTheWay } from './eway.ts'
 import { ownFields, withBatch } from './products.ts'
 import { bookedTaxes } from './reports.ts'
@@ -71,6 +71,15 @@ const boughtAssets = async (db: Database, id: number | null) => (await findBill(
 export const hasReturns = async (db: Database, id: unknown) =>
   (await db.query(`SELECT id FROM ${stockMoves} m WHERE kind IN ('purchaseReturn', 'warrantyReturn') AND pur_id = ? LIMIT 1`, Number(id) || -1)).length > 0 ||
   (await db.query('SELECT id FROM purchase_return_mas WHERE inv_id = ? AND del_flag = 0 LIMIT 1', Number(id) || -1)).length > 0
+
+/** Makes the answer that adds an amount to an account's balance, or takes it off when the `sign` is -1. */
+const moveBy =
+  (sign: 1 | -1): Answer =>
+  async ({ data: { per_id, diff, date_d } }, { db }) => {
+    if (diff === undefined) return refuse('The amount is missing')
+    await moveHead(db, per_id, sign * (diff || 0), date_d)
+    return done()
+  }
 
 const nextPurchase = (db: Database, day: string) => nextNumber(db, day, { table: 'pur_order_mas', usual: 'PUR/' })
 
@@ -228,14 +237,8 @@ export const purchase: Subsystem = {
       await settleBill(db, 'purchase', data.acc_id, data.ed_date, split(data))
       return done()
     },
-    async updatepurchasePerMasAmount_desk({ data: { per_id, diff, date_d } }, { db }) {
-      await moveHead(db, per_id, diff || 0, date_d)
-      return done()
-    },
-    async updatepurchasePerMasAmountsub_desk({ data: { per_id, diff, date_d } }, { db }) {
-      await moveHead(db, per_id, -(diff || 0), date_d)
-      return done()
-    },
+    updatepurchasePerMasAmount_desk: moveBy(1),
+    updatepurchasePerMasAmountsub_desk: moveBy(-1),
     getCustomerpurchaseAdvancesForBilling_desk: async ({ cus_id, exclude_invoice_adv_id }, { db }) =>
       done(await openAdvances(db, heads.advancePaid, Number(cus_id), Number(exclude_invoice_adv_id) || undefined)),
   },
