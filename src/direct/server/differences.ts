@@ -273,6 +273,28 @@ const inOrderOf =
 /** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
 const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
 
+/**
+ * Returns the rows of a statement at the end of the day `to` as other programs know them: without loans and incomes whose type they have deleted, and with what
+ * the advances themselves say is left of prepaid expenses.
+ */
+async function asOthersKnow(db: Database, rows: Row[], to: Day) {
+  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ invest_type_name }) => invest_type_name)
+  const incomes = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
+  const left = await db.query<{ id: number; amount: number }>(
+    `SELECT ${prepaidId('a')} AS id, SUM(a.rem_adv_amt + COALESCE((SELECT SUM(e.adv_inv_amt) FROM exp_mas e WHERE e.adv_id = a.id AND e.del_flag = 0 AND e.exp_date >= ?), 0)) AS amount
+     FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date < ? GROUP BY 1`,
+    endOf(to),
+    endOf(to),
+  )
+  const amounts = new Map(left.map(({ id, amount }) => [id, roundMoney(amount)]))
+  return rows.flatMap((row): Row[] => {
+    if (row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(row.p_name)) return []
+    if (!row.is_prepaid) return [row]
+    const per_amt = amounts.get(row.per_id!) ?? 0
+    return per_amt > 0 ? [{ ...row, per_amt }] : []
+  })
+}
+
 /** The rows of the trial balance for returns. With such a `per_id`, the ledger of `account` shows only its returns. */
 const returnRows = [
   { account: heads.sales, per_id: -heads.sales, p_name: 'Sales return', status: 1, stat: 1, source: bookedKinds.salesReturn.source },
@@ -302,7 +324,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   const cleared: number[] = returnRows.flatMap(({ account }) => (returned[account] && !usual.some(row => isHead(row) && row.ord_id === account) ? account : []))
   const added = cleared.length > 0 ? (await allLedgers(db, span)).filter(({ kind, id }) => kind === 'head' && cleared.includes(id)) : []
   const rows: Row[] = [
-    ...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
+    ...(await asOthersKnow(db, usual, span.to)).filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
     ...[...added, ...(await soldLedgers(db, span))].map(onOwnSide),
     ...(await ungrouped(db, span)),
   ]
@@ -396,7 +418,7 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   )
   const names = brought.map(({ name }) => name)
   const isShared = names.length === 0 || !(await isCompany(db)) // a company's owners have no part of the profit
-  const owned = rows.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
+  const owned = (await asOthersKnow(db, rows, to)).flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
   const [advances] = await db.find('per_mas', { id: heads.advancePaid }) // prepaid expenses are advances, and stand where these do
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
@@ -777,9 +799,15 @@ const withMoney = after(tellMoney)
 /** Answers once the books know all that other programs have entered beside bills, purchases and expenses. */
 const withAll = (usual: Answer) => withMoney(withAllReturns(withAssets(usual)))
 
-/** Answers with other income in the order of the names, with the account that these companies have it in. */
+/** Answers with other income in the order of the names, with the account that these companies have it in. Types that another program has deleted are left out. */
 const incomeRows = (usual: Answer) =>
-  withMoney(changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual))
+  withMoney(
+    changed<{ income_name: string }[]>(async (rows, _request, db) => {
+      const types = await db.find('income_mas', { del_flag: 0 })
+      const kept = rows.filter(row => types.some(({ income_name }) => income_name === row.income_name))
+      return kept.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name]))
+    })(usual),
+  )
 
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =

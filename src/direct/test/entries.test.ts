@@ -614,6 +614,7 @@ test('a prepaid expense without a party is listed by its own name, and has a led
     await saveAdvance(db, null, { ...prepaid, adv_name, in_cash })
   await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: 300, adv_inv_amt: 300, adv_id: 3 })
   await db.insert('exp_det', { exp_id: 1, entry_date: day })
+  await db.update('adv_pay', { id: 3 }, { rem_adv_amt: 200 })
   const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
   await db.update('per_mas', { id: heads.advancePaid }, { categary_order: 5 })
   const rows = (await ask('getBalanceSheet', [fy, 0, 0])) as unknown as Request[]
@@ -662,6 +663,31 @@ test('what another program has deleted counts in no ledger, and who asks for no 
   expect(await totals()).toEqual(['0 1000', '0 1000', '0 0', '0 0', '0 0', '0 0', '0 0', '0 0'])
   expect(await ask('getParticularTransactionsl', { per_id: null })).toMatchObject({ per_id: 0, per_name: '', status: 1 })
   expect(await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 0, categ: 0 })).toBe(null)
+})
+
+test('the statements leave out what another program has deleted: returns, and types of loans and incomes with entries', async () => {
+  const { db, ask } = await aCompany()
+  const [inc_id, invest_type] = [
+    await db.insert('income_mas', { income_name: 'Scrap' }),
+    await db.insert('invest_type_mas', { invest_type_name: 'Bond', bal_map: 1 }),
+  ]
+  await db.insert('other_income', { other_date: day, inc_id, other_amt: 70, in_cash: 70 })
+  await db.insert('invest_mas', { invest_type, invest_date: day, investor_name: '', invest_amt: 900, in_cash: 900 })
+  await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, tot_amt: 100, grand_tot_amt: 100 })
+  await db.insert('sales_return_acc', { sales_rt_id: 1, in_cash: 100 })
+  const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
+  const named = async () => {
+    const rows = [await ask('getOtherIncomePL', fy), await ask('getBalanceSheet', fy), await ask('getTradingPL', fy)].flat() as Request[]
+    return rows.map(({ income_name, p_name }) => income_name ?? p_name).filter(name => /^(Scrap|Bond|Sales)/.test(name))
+  }
+  expect(await named()).toEqual(['Scrap', 'Bond', 'Sales - 0\n   By Sales Return - 100'])
+  for (const [table, id] of [
+    ['income_mas', inc_id],
+    ['invest_type_mas', invest_type],
+    ['sales_return_mas', 1],
+  ] as const)
+    await db.update(table, { id }, { del_flag: 1 })
+  expect(await named()).toEqual([])
 })
 
 test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
