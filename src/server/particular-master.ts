@@ -77,7 +77,7 @@ export const particularMaster: Subsystem = {
     getAccMappings_desk: async (_request, { db }) =>
       done(
         await db.query(
-          "SELECT s.id, CONCAT(s.descr, ' — ', m.descr) AS descr_full FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0 ORDER BY s.categary_order",
+          "SELECT s.id, CONCAT(s.descr, ' — ', m.descr) AS descr_full FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id AND m.del_flag = 0 WHERE s.del_flag = 0 ORDER BY s.categary_order",
         ),
       ),
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),

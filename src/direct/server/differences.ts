@@ -306,7 +306,8 @@ const ungrouped = (db: Database, { from, to }: Required<Span>) =>
   db.query<Row>(
     `SELECT m.id AS per_id, m.ord_id, m.p_name, m.status, ROUND(SUM(t.per_amt), 2) AS per_amt FROM per_mas m
      JOIN per_mas_trans t ON t.per_id = m.id AND t.del_flag = 0 JOIN fy_mas y ON y.id = t.fy AND y.from_dt >= ? AND y.to_dt <= ?
-     WHERE m.del_flag = 0 AND NOT EXISTS (SELECT 1 FROM acc_sub_map g WHERE g.id = m.acc_map_id AND g.del_flag = 0)
+     WHERE m.del_flag = 0 AND NOT EXISTS (
+       SELECT 1 FROM acc_sub_map g JOIN acc_main_map s ON s.id = g.acc_main_id AND s.del_flag = 0 WHERE g.id = m.acc_map_id AND g.del_flag = 0)
      GROUP BY m.id, m.ord_id, m.p_name, m.status`,
     from,
     to,
