@@ -6,7 +6,7 @@ import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { allLedgers, isCompany, ledgerHead, type Span, soldLedgers } from '../../books/statements.ts'
+import { allLedgers, isCompany, ledgerHead, movements, type Span, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods, placeOf, stockOf } from '../../books/stock.ts'
 import { activeYear, needOpenYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -278,17 +278,18 @@ const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row
  * the advances themselves say is left of prepaid expenses.
  */
 async function asOthersKnow(db: Database, rows: Row[], to: Day) {
-  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ invest_type_name }) => invest_type_name)
+  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ id }) => 1000 + id) // as `sort_id`: a new type may have the same name
   const incomes = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
   const left = await db.query<{ id: number; amount: number }>(
-    `SELECT ${prepaidId('a')} AS id, SUM(a.rem_adv_amt + COALESCE((SELECT SUM(e.adv_inv_amt) FROM exp_mas e WHERE e.adv_id = a.id AND e.del_flag = 0 AND e.exp_date >= ?), 0)) AS amount
-     FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date < ? GROUP BY 1`,
+    `SELECT ${prepaidId('a')} AS id, SUM(a.rem_adv_amt + COALESCE(e.used, 0)) AS amount FROM adv_pay a
+     LEFT JOIN (SELECT adv_id, SUM(adv_inv_amt) AS used FROM exp_mas WHERE adv_id > 0 AND del_flag = 0 AND exp_date >= ? GROUP BY adv_id) e ON e.adv_id = a.id
+     WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date < ? GROUP BY 1`,
     endOf(to),
     endOf(to),
   )
   const amounts = new Map(left.map(({ id, amount }) => [id, roundMoney(amount)]))
   return rows.flatMap((row): Row[] => {
-    if (row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(row.p_name)) return []
+    if (row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(Number(row.sort_id))) return []
     if (!row.is_prepaid) return [row]
     const per_amt = amounts.get(row.per_id!) ?? 0
     return per_amt > 0 ? [{ ...row, per_amt }] : []
@@ -801,14 +802,12 @@ const withMoney = after(tellMoney)
 const withAll = (usual: Answer) => withMoney(withAllReturns(withAssets(usual)))
 
 /** Answers with other income in the order of the names, with the account that these companies have it in. Types that another program has deleted are left out. */
-const incomeRows = (usual: Answer) =>
-  withMoney(
-    changed<{ income_name: string }[]>(async (rows, _request, db) => {
-      const types = await db.find('income_mas', { del_flag: 0 })
-      const kept = rows.filter(row => types.some(({ income_name }) => income_name === row.income_name))
-      return kept.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name]))
-    })(usual),
-  )
+const incomeRows = () =>
+  withMoney(async (request, { db }) => {
+    const deleted = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
+    const incomes = (await movements(db, await yearOf(db, request))).filter(({ kind, id }) => kind === 'income' && !deleted.includes(id))
+    return done(incomes.map(({ name, debit }) => ({ income_name: name, total_amt: -debit, acc_mn_id: 3 })).sort(inOrderOf(row => [row.income_name])))
+  })
 
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =

@@ -665,7 +665,7 @@ test('what another program has deleted counts in no ledger, and who asks for no 
   expect(await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 0, categ: 0 })).toBe(null)
 })
 
-test('the statements leave out what another program has deleted: returns, and types of loans and incomes with entries', async () => {
+test('the statements leave out what another program has deleted: returns, and types of loans and incomes with entries, but not a new type of the same name', async () => {
   const { db, ask } = await aCompany()
   const [inc_id, invest_type] = [
     await db.insert('income_mas', { income_name: 'Scrap' }),
@@ -678,7 +678,7 @@ test('the statements leave out what another program has deleted: returns, and ty
   const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
   const named = async () => {
     const rows = [await ask('getOtherIncomePL', fy), await ask('getBalanceSheet', fy), await ask('getTradingPL', fy)].flat() as Request[]
-    return rows.map(({ income_name, p_name }) => income_name ?? p_name).filter(name => /^(Scrap|Bond|Sales)/.test(name))
+    return rows.map(({ income_name, p_name }) => income_name ?? p_name).filter(name => /^(Scrap|Bond|Sales|Income)/.test(name))
   }
   expect(await named()).toEqual(['Scrap', 'Bond', 'Sales - 0\n   By Sales Return - 100'])
   for (const [table, id] of [
@@ -688,6 +688,10 @@ test('the statements leave out what another program has deleted: returns, and ty
   ] as const)
     await db.update(table, { id }, { del_flag: 1 })
   expect(await named()).toEqual([])
+  await db.insert('other_income', { other_date: day, inc_id: 0, other_amt: 30, in_cash: 30 })
+  const anew = await db.insert('invest_type_mas', { invest_type_name: 'Bond', bal_map: 1 })
+  await db.insert('invest_mas', { invest_type: anew, invest_date: day, investor_name: '', invest_amt: 100, in_cash: 100 })
+  expect(await named()).toEqual(['Income without a type', 'Bond'])
 })
 
 test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
