@@ -139,7 +139,9 @@ export function greetingsWork(
 
     eventsShareFile: async file => {
       const source = madeFile(file)
-      return documents.shareFile(called(file), shared => copyFile(source, shared), 'nivra_event_share').catch(orSay('Could not prepare the file'))
+      const reply = await documents.shareFile(called(file), shared => copyFile(source, shared), 'nivra_event_share').catch(orSay('Could not prepare the file'))
+      if (!reply.clipboardCopied) console.error('event clipboard copy failed:', reply.filePath)
+      return reply
     },
 
     eventsOpenShareTarget: async ({ target, text = '' }) =>
