@@ -585,6 +585,11 @@ test('what another program takes back later is no longer owed, and the goods hav
   await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, grand_tot_amt: 100 })
   await db.insert('sales_return_acc', { sales_rt_id: 2, in_cash: 100 })
   expect([await ask('getNetSales'), await ask('getAllSalesReturns')]).toMatchObject([{ netSales: -300 }, [{ id: 1 }, { id: 2, cus_id: party }]])
+
+  // Once that program has deleted the return, and a later payment, the purchase can be deleted with all its goods.
+  await db.update('purchase_return_mas', { id: 1 }, { del_flag: 1 })
+  await db.update('pur_acc_det', { entry_stat: 1 }, { del_flag: 1 })
+  expect([await ask('markPurchaseDeleted', { invoiceId: 1 }), await stock()]).toMatchObject([{ success: true }, 30])
 })
 
 test('what another program has taken back for one of Nivra’s bills comes back once when Nivra corrects that return', async () => {
