@@ -4,7 +4,7 @@ import { type Target, useControl } from '../../toolkit/page/controls.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { hasList, openFilter } from '../../toolkit/page/list-filter.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { altOnly, dates, fileNamed, run, searchBox, written, year } from './standard-keys.ts'
+import { altOnly, dates, fileNamed, isSetByAddOn, run, searchBox, written, year } from './standard-keys.ts'
 
 const filter = () => (hasList() ? () => openFilter('basic') : undefined)
 /** Saves the list on show as a file: for screens without a button for that. */
@@ -41,10 +41,15 @@ function labelled(label: string) {
   return written(whole)() ?? written(whole, anyLook)() ?? written(whole, anyLook, besidePage)()
 }
 
-/** Returns the label of the first row of an add-on that names Alt, or a Mac's Option, with this key. */
+/**
+ * Returns the label of the first row that names Alt, or a Mac's Option, with this key. Only rows of add-ons count, and Nivra's own rows for keys that an add-on
+ * has led to a control that isn't there.
+ */
 function labelOf(key: string) {
   const badge = new RegExp(`(alt|opt|⌥)[^+]*\\+\\s*${key}\\s*$`, 'i')
-  const row = [...document.querySelectorAll('.sc-row:not([data-key])')].find(row => badge.test(row.querySelector('b, kbd')?.textContent ?? ''))
+  const row = [...document.querySelectorAll<HTMLElement>('.sc-row')].find(
+    row => (!row.dataset.key || isSetByAddOn(row.dataset.key)) && badge.test(row.querySelector('b, kbd')?.textContent ?? ''),
+  )
   return row?.querySelector('span')?.textContent.replaceAll('&amp;', '&').replace(/\s+/g, ' ').trim()
 }
 

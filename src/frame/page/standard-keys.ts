@@ -132,6 +132,9 @@ export function register(targets: typeof named) {
   for (const [name, target] of Object.entries(targets ?? {})) named[name as ActionName] = isTarget(target) ? target : undefined
 }
 
+/** True when an add-on has set what a standard key such as "Alt+S" acts on. */
+export const isSetByAddOn = (key: string) => (Object.keys(named) as ActionName[]).some(name => named[name] !== undefined && `Alt+${actions[name]?.key}` === key)
+
 /** The selector of a control that an add-on has marked for an action. Nivra's own buttons show their key: the screen says itself what it does. */
 const markedByAddOn = (name: ActionName) => `[data-kbd=${name}]:not(:has(.key))`
 

@@ -175,6 +175,15 @@ test('a key that an add-on has written on the rail does what its label says, als
   await page.waitForSelector('.sc-row[data-key="Alt+E"]') // the rail was drawn again
   for (const keys of ['Alt+q', 'Alt+4', 'Alt+w', 'Alt+x', 'Alt+z']) await press(page, keys)
   expect(await page.evaluate(() => document.body.dataset.did)).toBe('My quick labels Stock check XML Weigh ')
+
+  // Nivra's own row does so, too, once an add-on has led its key to a control that isn't there.
+  await page.evaluate(() => {
+    document.querySelector('#page')!.insertAdjacentHTML('beforeend', `<button type="button" onclick="document.body.dataset.did = 'saved'">Save</button>`)
+    const { KBNav } = window as unknown as { KBNav: { register: (targets: object) => void } }
+    KBNav.register({ save: '#nothing' })
+  })
+  await press(page, 'Alt+s')
+  expect(await page.evaluate(() => document.body.dataset.did)).toBe('saved')
 })
 
 test('the rail shows the keys that work at this moment, and a click on one presses it', async () => {
