@@ -273,13 +273,18 @@ const inOrderOf =
 /** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
 const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
 
+/** Returns the rows without the loans and incomes whose type another program has deleted. */
+async function ofKeptTypes(db: Database, rows: readonly Row[]) {
+  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ id }) => 1000 + id) // as `sort_id`: a new type may have the same name
+  const incomes = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
+  return rows.filter(row => !(row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(Number(row.sort_id))))
+}
+
 /**
  * Returns the rows of a statement at the end of the day `to` as other programs know them: without loans and incomes whose type they have deleted, and with what
  * the advances themselves say is left of prepaid expenses.
  */
 async function asOthersKnow(db: Database, rows: Row[], to: Day) {
-  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ id }) => 1000 + id) // as `sort_id`: a new type may have the same name
-  const incomes = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
   const left = await db.query<{ id: number; amount: number }>(
     `SELECT ${prepaidId('a')} AS id, SUM(a.rem_adv_amt + COALESCE(e.used, 0)) AS amount FROM adv_pay a
      LEFT JOIN (SELECT adv_id, SUM(adv_inv_amt) AS used FROM exp_mas WHERE adv_id > 0 AND del_flag = 0 AND exp_date >= ? GROUP BY adv_id) e ON e.adv_id = a.id
@@ -288,8 +293,7 @@ async function asOthersKnow(db: Database, rows: Row[], to: Day) {
     endOf(to),
   )
   const amounts = new Map(left.map(({ id, amount }) => [id, roundMoney(amount)]))
-  return rows.flatMap((row): Row[] => {
-    if (row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(Number(row.sort_id))) return []
+  return (await ofKeptTypes(db, rows)).flatMap((row): Row[] => {
     if (!row.is_prepaid) return [row]
     const per_amt = amounts.get(row.per_id!) ?? 0
     return per_amt > 0 ? [{ ...row, per_amt }] : []
@@ -700,12 +704,14 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
 }
 
 /**
- * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty
- * ledger are left out.
+ * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Ledgers of what another program has deleted
+ * are left out, and without `balances` also parties with an empty ledger.
  */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
   const others = balances ? [] : await movedAlone(db, ledgers, fromDate, toDate)
-  const rows = [...ledgers, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
+  const prepaid = await db.query<{ id: number }>(`SELECT DISTINCT ${prepaidId('a')} AS id FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0`)
+  const kept = (await ofKeptTypes(db, ledgers)).filter(row => !row.is_prepaid || prepaid.some(({ id }) => id === row.per_id))
+  const rows = [...kept, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
     return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))

@@ -662,10 +662,16 @@ test('what another program has deleted counts in no ledger, and who asks for no 
       }
     return found
   }
+  const listed = async () => {
+    const ledgers = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to, own: 1 })) as unknown as Request[]
+    return ledgers.map(({ p_name }) => p_name).filter(name => /Scrap|Rent/.test(name))
+  }
   expect(await totals()).toEqual(['100 1000', '100 1000', '0 70', '0 70', '50 0', '0 0', '500 50', '450 0'])
+  expect(await listed()).toEqual(['Scrap', 'Prepaid - Rent'])
   for (const [table, id] of Object.entries({ sales_return_mas: back, income_mas: type, per_mas: account })) await db.update(table, { id }, { del_flag: 1 })
   await db.update('adv_pay', { id: advance }, { del_flag: 1 })
   expect(await totals()).toEqual(['0 1000', '0 1000', '0 0', '0 0', '0 0', '0 0', '0 0', '0 0'])
+  expect(await listed()).toEqual([])
   expect(await ask('getParticularTransactionsl', { per_id: null })).toMatchObject({ per_id: 0, per_name: '', status: 1 })
   expect(await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 0, categ: 0 })).toBe(null)
 })
