@@ -414,7 +414,8 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
       find({ columns: changed }, true)
       checkFields(view.records, changed, title !== '')
     },
-    createdAt: () => markup.created,
+    // An add-on may mark the table: then neither its rows nor its files say it.
+    createdAt: () => (table.matches('[data-no-created], [data-no-list-tools]') ? undefined : markup.created),
 
     rowOf,
     reveal(rk) {
