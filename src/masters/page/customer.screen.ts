@@ -11,7 +11,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Party, PartyToSave } from '../operations.ts'
 import { partyFile, stateDigits } from '../rules/party.ts'
 import { notOpened } from '../rules/party-opening.ts'
-import { importNames, saver, searcher } from './master-names.ts'
+import { importNames } from './import-names.ts'
 import { partyForm } from './party-form.ts'
 import { partySheets } from './party-sheets.ts'
 
@@ -51,7 +51,6 @@ const texts = {
 }
 
 const sheets = partySheets(() => page.imported())
-const lists = [{ body: 'salesCustomerTableBody', search: 'salesSearchInput' }] as const
 const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   title: 'Customer/Supplier Master',
   sign: 'bi-people',
@@ -68,8 +67,9 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
       tab: 'CUSTOMER / SUPPLIER LIST',
       tabId: 'listTabText',
       pane: 'salesCustomerList',
-      ...lists[0],
+      search: 'salesSearchInput',
       hint: 'Search', // beside the long title there is little room
+      body: 'salesCustomerTableBody',
       sheet: sheets,
       file: () => partyFile({ ...facts, gst: facts.gst && !facts.school }),
     },
@@ -103,22 +103,21 @@ if (facts.school) {
 }
 for (const list of page.lists) list.setColumns(columns(facts))
 publishLive({ __customerListData: { get: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) } })
-const search = searcher(lists)
 const sheet = importNames(sheets.bringIn)
 publish({
   loadCustomers: page.reload,
-  saveCustomer: saver('customerForm'),
-  editCustomer: (id: number) => page.edit({ id }),
-  cancelEditCustomer: () => the('#cancelCustomerEditBtn').click(),
-  deleteCustomer: page.removeById,
+  saveCustomer: page.forAddOns.save,
+  editCustomer: page.forAddOns.edit,
+  cancelEditCustomer: page.forAddOns.cancel,
+  deleteCustomer: page.forAddOns.remove,
   loadStates: form.completeStates,
   setDefaultState: () => void (the<HTMLInputElement>('#cus_id').value || form.chooseOwnState()),
   checkGSTConfiguration: form.renew,
   isValidGST: gstin.valid,
   isGSTStateMatching: (number: string, state: string | number) => !number || number.trim().slice(0, 2) === stateDigits(state),
   isValidPAN: pan.valid,
-  filterTable: search,
-  debouncedFilter: search,
+  filterTable: page.forAddOns.search,
+  debouncedFilter: page.forAddOns.search,
   getPartyImportSchema: () => import('../rules/party-import-schema.ts'),
   downloadTemplate: sheets.template,
   handleExcelUpload: sheet.upload,

@@ -4,7 +4,26 @@ import { shownFor, usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { formStops } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import type { ProductFacts } from '../rules/product.ts'
 import type { productPopup } from './product-popup.ts'
+
+/** Tells add-ons what the forms for products ask in this company. */
+export const publishProductFacts = (facts: ProductFacts) =>
+  publish({
+    __barcodeEnabled: facts.barcodes,
+    __mrpEnabled: facts.mrpPricing,
+    __hideSellingPriceForMrp: facts.noSellingPrice,
+    __retailerPriceEntryEnabled: facts.priceTyped[0],
+    __distributorPriceEntryEnabled: facts.priceTyped[1],
+    __wholesalerPriceEntryEnabled: facts.priceTyped[2],
+    __batchExpiryEnabled: facts.consignments,
+    __defaultUomId: facts.usualUnit,
+    __extraFieldsEnabled: facts.namedByIdentity,
+    __openingStockEnabled: facts.openingStock,
+    __multiBatchEnabled: facts.severalBatches,
+    __purchaseQtyOnCreateEnabled: facts.boughtAtOnce,
+    __orgHasGst: facts.gst,
+  })
 
 /** Returns the functions by which add-ons go through the boxes of a product form. `form` returns its element. */
 export const boxNames = (form: () => HTMLElement) => ({
@@ -32,7 +51,7 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
   publish({
     loadQuickProductMasters: () => popup().form.begin(),
     calcQuickMrpPreviews: () => popup().form.showPrices(),
-    calcQuickDiscFromPrice: (_discountId: string, priceId: string) => popup().form.followPriceIn(priceId),
+    calcQuickDiscFromPrice: (_discount: string | HTMLElement, price: string | HTMLElement) => popup().form.followPriceIn(price),
     updateQuickAutoProdName: () => popup().form.composeName(),
     toggleQuickLooseSale: (byUser?: boolean) => popup().form.looseToggled(byUser),
     applyQuickUomLock: () => popup().form.lockLooseUnit(),

@@ -17,13 +17,13 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
-import { isBought, isService, isSold, productColumns, productFacts, productFile } from '../rules/product.ts'
+import { isBought, isHsn, isService, isSold, productColumns, productFacts, productFile } from '../rules/product.ts'
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
+import { importNames } from './import-names.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
-import { publishLabelSettings, publishProductFacts } from './label-settings.ts'
-import { importNames, saver, searcher } from './master-names.ts'
-import { boxNames, pictureTaker } from './popup-names.ts'
+import { publishLabelSettings } from './label-settings.ts'
+import { boxNames, pictureTaker, publishProductFacts } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
@@ -161,27 +161,27 @@ function keep(list: readonly Product[]) {
   return products
 }
 
-/** Returns the actions with workbooks of the list on show, or of the first list while the form is. A manufacturer's lists have different ones. */
+/** Returns Template and Import of the open list, or of the first list while the form is open. A manufacturer imports sold and bought products separately. */
 const sheetOnShow = () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!
 const sheets = importNames(file => sheetOnShow().bringIn(file))
 publishProductFacts(facts)
 publish({
   loadProducts: () => page.reload(),
-  debouncedFilter: searcher(shownLists),
-  saveProduct: saver('productForm'),
-  editProduct: (id: number) => page.edit({ id }),
-  deleteProduct: page.removeById,
-  cancelEdit: () => the('#cancelProductEditBtn').click(),
+  debouncedFilter: page.forAddOns.search,
+  saveProduct: page.forAddOns.save,
+  editProduct: page.forAddOns.edit,
+  deleteProduct: page.forAddOns.remove,
+  cancelEdit: page.forAddOns.cancel,
   loadUoms: form.begin,
   loadTaxes: form.begin,
   checkProductGSTConfiguration: form.showBoxes,
   applyBatchExpiryVisibility: form.showBoxes,
   applyDiscountPriceMode: form.showBoxes,
-  isValidHSN: (code: unknown) => /^\d{4,8}$/.test(String(code)),
+  isValidHSN: (code: unknown) => isHsn(String(code)),
   downloadProductTemplate: () => sheetOnShow().template(),
   handleProductExcelUpload: sheets.upload,
   confirmExcelImport: sheets.confirm,
-  // The batches are there once a saved product has been opened.
+  // These do nothing until a saved product has been opened, which shows its batches.
   loadBatchHistory: () => history?.actions.load(),
   toggleAddBatchForm: (isOpen?: boolean, batch?: Batch) => history?.actions.toggle(isOpen, batch),
   editBatchRow: (id: number) => history?.actions.edit(id),

@@ -4,7 +4,7 @@ import { html, type Markup } from '../rules/html.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { withOthersChanges } from '../rules/others-changes.ts'
 import { Unanswered } from './ask.ts'
-import { show, the } from './dom.ts'
+import { enterValue, show, the } from './dom.ts'
 import { viewChanged } from './double-tap.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { along, focusFlow, formStops } from './focus-flow.ts'
@@ -382,10 +382,24 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       if (!editing) nameNoRecord() // the form is for a new entry, which is kept within the financial year
     },
     edit,
-    /** Deletes the record with this id, after the questions before a deletion. */
-    async removeById(id: number | string) {
-      const record = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
-      if (record) await remove(record)
+    /** What add-ons of other makers can do on this page. A screen publishes these under its own names. */
+    forAddOns: {
+      save(event?: Event) {
+        event?.preventDefault()
+        formElement.requestSubmit()
+      },
+      edit: (id: number) => edit({ id }),
+      cancel: () => the(`#${ids.cancel}`).click(),
+      /** Deletes the record with this id, after the questions before a deletion. */
+      async remove(id: number | string) {
+        const record = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
+        if (record) await remove(record)
+      },
+      /** Searches one of the lists. `body`: the id of its table's body. */
+      search(body: string, query: string) {
+        const list = options.lists.find(list => list.body === body)
+        if (list) enterValue(the<HTMLInputElement>(`#${list.search}`), query)
+      },
     },
     /** Shows the records after some of them were imported. */
     imported() {

@@ -1,5 +1,5 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
-import { publishProductFacts } from '../../masters/page/label-settings.ts'
+import { publishProductFacts } from '../../masters/page/popup-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'

@@ -289,12 +289,12 @@ offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed,
   pdf: ['PDF Failed', ''],
 })
 publish({
-  editExpense: (id: number) => page.edit({ id }),
-  deleteExpense: page.removeById,
+  editExpense: page.forAddOns.edit,
+  deleteExpense: page.forAddOns.remove,
   downloadExpenseVoucher: printExpense,
   downloadExpenseExcel: () => the('#excelBtn').click(),
   downloadExpensePDF: () => the('#pdfBtn').click(),
-  cancelEdit: () => the('#cancelEditBtn').click(),
+  cancelEdit: page.forAddOns.cancel,
   calculateExpenseTax: () => tax.amounts(),
 })
 publishLive({

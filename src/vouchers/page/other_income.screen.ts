@@ -1,6 +1,5 @@
 // Enters income that is no sale: its type, its GST, and how it was received. What stays on credit is received later, under Other Receivables.
 
-import { saver } from '../../masters/page/master-names.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
@@ -229,10 +228,10 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
 })
 
 publish({
-  saveIncome: saver('incomeForm'),
-  editIncome: (id: number) => page.edit({ id }),
-  deleteIncome: page.removeById,
-  cancelEdit: () => the('#cancelBtn').click(),
+  saveIncome: page.forAddOns.save,
+  editIncome: page.forAddOns.edit,
+  deleteIncome: page.forAddOns.remove,
+  cancelEdit: page.forAddOns.cancel,
   downloadIncomeReceipt: printIncome,
   openIncomeTypeManager: (typed = '') => manageTypes(typed),
 })
