@@ -4,7 +4,7 @@ import { addKeys } from '../../toolkit/page/keys.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { loadedLater, publish } from '../../toolkit/page/publish.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
 import type { StickyNote } from '../operations.ts'
 import { isNews, LAST_SEEN } from '../rules/release-notes.ts'
@@ -33,11 +33,6 @@ const tools: [name: string, button: string, key: string, says: string, open: () 
   ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
 ]
 
-/** Publishes functions of a module that loads when an add-on first calls one of them. */
-function publishFrom<Name extends string>(load: () => Promise<Record<Name, (asked: never) => unknown>>, names: Name[]) {
-  publish(Object.fromEntries(names.map(name => [name, async (asked: never) => (await load())[name](asked)])))
-}
-
 const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 
 /** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
@@ -50,8 +45,10 @@ export function installTools() {
   void askLater('getReleaseNotes').then(notes => setBadge('releaseBadge', isNews(notes, localStorage.getItem(LAST_SEEN))))
   const lookForNotes = () => void askLater('getStickyNotes').then(notes => setBadge('stickyBadge', notes.some(waitsForMe)))
   lookForNotes()
-  publish({ checkStickyBadge: lookForNotes })
-  publishFrom(() => import('./release-notes.ts'), ['openReleaseDetail', 'showReleaseList'])
-  publishFrom(() => import('./sticky-notes.ts'), ['stickyShowList', 'stickyShowDetail', 'stickySetStatus', 'stickySave', 'stickyDelete'])
+  publish({
+    checkStickyBadge: lookForNotes,
+    ...loadedLater(() => import('./release-notes.ts'), ['openReleaseDetail', 'showReleaseList']),
+    ...loadedLater(() => import('./sticky-notes.ts'), ['stickyShowList', 'stickyShowDetail', 'stickySetStatus', 'stickySave', 'stickyDelete']),
+  })
   renewed.on(lookForNotes)
 }

@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { latest } from '../../toolkit/page/latest.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { loadedLater, publish } from '../../toolkit/page/publish.ts'
 import type { RecordForm } from '../../toolkit/page/record-form.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { FormBox } from '../../toolkit/rules/record-fields.ts'
@@ -15,13 +15,15 @@ import type { BatchProduct } from './batch-boxes.ts'
 /** Loads and returns the module that previews and prints labels. */
 export const labelPrinting = () => import('./label-print.ts')
 
-const published = ['renderLabelPreview', 'printBarcodeBatch', 'printBarcodeBatches', 'downloadBarcodeBatches', 'promptAndPrintBarcode'] as const
-/** Returns the module's function of this name for add-ons: the module loads when it is first called. */
-const loading =
-  (name: (typeof published)[number]) =>
-  async (...asked: never[]) =>
-    ((await labelPrinting())[name] as (...asked: never[]) => unknown)(...asked)
-publish({ BarcodeLabelPrint: Object.fromEntries(published.map(name => [name, loading(name)])) })
+publish({
+  BarcodeLabelPrint: loadedLater(labelPrinting, [
+    'renderLabelPreview',
+    'printBarcodeBatch',
+    'printBarcodeBatches',
+    'downloadBarcodeBatches',
+    'promptAndPrintBarcode',
+  ]),
+})
 
 const modes: { type: BarcodeType; id: string; text: string }[] = [
   { type: 'auto', id: 'modeAuto', text: 'Auto Generate' },
@@ -154,7 +156,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       },
       showLabel,
       printLabels,
-      /** Returns what the label says; with `code` in place of the typed barcode. */
+      /** Returns what is printed on the label. `code`: a barcode to print in place of the typed one. */
       label: (code?: string): LabelBatch => ({ ...label(), ...(code !== undefined && { barcode: code }) }),
     },
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */

@@ -2,7 +2,7 @@
 import { entryDay, type Times, whenAnotherDay } from '../../toolkit/page/another-day.ts'
 import { isEditing } from '../../toolkit/page/entry-dates.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { loadedLater, publish } from '../../toolkit/page/publish.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import './settings-panel.css'
@@ -11,7 +11,7 @@ const panel = () => import('./settings-panel.ts')
 publish({
   openSettingsPanel: async () => (await panel()).openSettings(),
   closeSettingsPanel: async () => (await panel()).closeSettings(),
-  guardEditDelete: async (action: () => unknown) => (await import('./gate.ts')).guardEditDelete(action),
+  ...loadedLater(() => import('./gate.ts'), ['guardEditDelete']),
 })
 
 const dates = screenAt(document.body.dataset.screen ?? '')?.dates

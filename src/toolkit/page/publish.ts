@@ -1,6 +1,10 @@
 /** Makes functions global on the page, under the names by which add-ons call them. Nivra's own code imports the module instead. */
 export const publish = (names: Record<string, unknown>) => void Object.assign(window, names)
 
+/** Returns functions of a module under their own `names`, for `publish`. The module loads when an add-on first calls one of them. */
+export const loadedLater = <Name extends string>(load: () => Promise<Record<NoInfer<Name>, (...asked: never[]) => unknown>>, names: Name[]) =>
+  Object.fromEntries(names.map(name => [name, async (...asked: never[]) => (await load())[name](...asked)]))
+
 /** Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: a property descriptor for each name. */
 export function publishLive(names: Record<string, PropertyDescriptor>) {
   for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
