@@ -42,8 +42,8 @@ function labelled(label: string) {
 }
 
 /**
- * Returns the label of the first row that names Alt, or a Mac's Option, with this key. Only rows of add-ons count, and Nivra's own rows for keys that an add-on
- * has led to a control that isn't there.
+ * Returns the label of the first row on the shortcut rail that names this key with Alt, or with a Mac's Option. A row of Nivra's own counts only when an add-on
+ * has set its key: this is asked when the control that the add-on named isn't there.
  */
 function labelOf(key: string) {
   const badge = new RegExp(`(alt|opt|⌥)[^+]*\\+\\s*${key}\\s*$`, 'i')

@@ -68,7 +68,7 @@ function showDetails(note: ReleaseNote | undefined) {
 sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
 }
 
-/** Shows the page of a note, or of the note with this id, in the pop-up. For add-ons: it doesn't open the pop-up. */
+/** Shows the page of a note in the pop-up, which must be open. `note`: the note or its id. Add-ons call it by this name. */
 export const openReleaseDetail = (note: ReleaseNote | number | string) =>
   showDetails(typeof note === 'object' ? note : notes?.find(({ id }) => String(id) === String(note)))
 

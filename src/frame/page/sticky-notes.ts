@@ -234,14 +234,16 @@ export function openSticky() {
   return open()
 }
 
-// What add-ons call, by these names.
+// Add-ons call these functions by their names.
+/** Goes back from a note to the list. If something in the note isn't saved, asks the user first. */
 export const stickyShowList = () => leaveNote(backToList)
-/** Shows the note with this id, or without one a new note. */
+/** Shows the note with this id, or an empty new note when no id is given. */
 export async function stickyShowDetail(id?: number | string | null) {
   const find = () => notes.find(note => String(note.id) === String(id))
   if (id && !find()) await load()
-  if (!id || find()) await leaveNote(() => void showNote(id ? find() : undefined))
+  if (!id || find()) await leaveNote(() => void showNote(find()))
 }
 export const stickySetStatus = (status: number | string) => setStatus(Number(status))
+/** Saves the note on show; does nothing while the list is on show. */
 export const stickySave = async () => void (current !== null && (await save()))
 export const stickyDelete = remove

@@ -20,13 +20,16 @@ interface Picker {
 /** What add-ons can do with a product form. */
 interface OpenForm {
   showFirst: () => void
-  /** Fills the form from a similar product's batch. `isFree`: the selling price becomes 0. */
+  /** Fills the form from a similar product's batch. `isFree`: the selling price becomes 0. Only Nivra's own forms can do it. */
   startFrom?: (batch: Batch, product: Product, isFree?: boolean) => void
 }
 const quickForm = 'quickProductForm'
 const forms = new Map<string, OpenForm>()
 /** Lets add-ons use a product form that was put on the page. `id`: the id of its form element. */
 export const showToAddOns = (id: string, form: OpenForm) => void forms.set(id, form)
+
+/** True for the id of one of Nivra's own product forms. */
+const isOwn = (id: string) => forms.get(id)?.startFrom !== undefined
 
 const ProductBatchAssist = {
   findByName: (name: string, lists: readonly (readonly Product[])[]) =>
@@ -57,7 +60,7 @@ const stepped = new WeakSet<Element>()
 /** Makes the steps of a form that an add-on has put on the page work. Nivra's own forms do so already. */
 function initQuickModalStepper(id = quickForm) {
   const form = document.getElementById(id)
-  if (!form || forms.get(id)?.startFrom || stepped.has(form) || panels(id).length === 0) return
+  if (!form || isOwn(id) || stepped.has(form) || panels(id).length === 0) return
   stepped.add(form)
   const steps = stepPanels(form)
   function show(step: number) {
@@ -88,7 +91,7 @@ publish({
   initQuickModalStepper,
   initProductFormModern(root: HTMLElement | string = quickForm) {
     const form = typeof root === 'string' ? document.getElementById(root) : root
-    if (form && !forms.get(form.getAttribute('id') ?? '')?.startFrom) tidyForm(form) // Nivra's own are tidy
+    if (form && !isOwn(form.getAttribute('id') ?? '')) tidyForm(form) // Nivra's own are tidy
   },
   qModalStepperNext: (id = quickForm) => goTo(id, openStep(id) + 1),
   qModalStepperBack: (id = quickForm) => goTo(id, openStep(id) - 1),

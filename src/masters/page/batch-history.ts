@@ -176,20 +176,18 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
 
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
-  const batchOf = (id: number | string) => list.rows().find(batch => String(batch.id) === String(id))
+  /** Returns a function that does something with the batch of a given id, if there is one. */
+  const byId = (act: (batch: Batch) => unknown) => (id: number | string) => {
+    const batch = list.rows().find(batch => String(batch.id) === String(id))
+    return batch && act(batch)
+  }
   return {
-    /** What the buttons of this part do, for add-ons. */
+    /** What add-ons of other makers can do with the batches. */
     actions: {
       load: () => product && load(product),
       toggle: (isOpen = element.hidden, batch?: Batch) => (isOpen ? openForm(batch) : closeForm()),
-      edit(id: number | string) {
-        const batch = batchOf(id)
-        return batch && openForm(batch)
-      },
-      print(id: number | string) {
-        const batch = batchOf(id)
-        return batch && printLabel(batch)
-      },
+      edit: byId(openForm),
+      print: byId(printLabel),
       save,
       showPrices: () => part.showPrices(),
       followPriceIn: part.followPriceIn,

@@ -22,7 +22,7 @@ export function identityPart(
   const text = (name: 'prod_name' | 'brand_name' | 'model_name' | 'category') => form.box(name).value.trim()
   return {
     compose,
-    /** Returns the typed names, for the labels, which leave out the brand, and for add-ons. */
+    /** Returns the typed names. Labels show all but the brand, which add-ons ask for. */
     typed: () => ({ prod_name: text('prod_name'), brand_name: text('brand_name'), model_name: text('model_name'), category: text('category') }),
     /** The box in which the user begins. */
     first: () => form.box(namedByIdentity ? 'brand_name' : 'prod_name'),

@@ -65,7 +65,7 @@ const fields: Field<Boxes>[] = [
 /** The classes by which add-ons of other makers find the boxes for GST. */
 const gstLooks = { gst_num: 'gst-field', cus_pan: 'pan-field', st_id: 'state-field', tax_type: 'tax-type-field' }
 
-/** By a form's prefix: how the names end under which add-ons of other makers call the functions that set its state and tax type by a GSTIN. */
+/** By a form's prefix: the end of `autoSelectStateFromGST…` and `autoSelectTaxTypeFromGST…`, which add-ons of other makers call for this form. */
 const nameEnds: Record<string, string | undefined> = { '': '', q_: 'Quick' }
 
 export type PartyLabels = Partial<Record<keyof Boxes, string>>
@@ -212,6 +212,12 @@ export function partyForm({
     if (own) form.box('st_id').value = String(own)
   }
 
+  /** Chooses the state that a GSTIN begins with, if there is one. */
+  function chooseStateOf(number: string) {
+    const state = stateOfGstin(number, states)
+    if (state) form.box('st_id').value = String(state.id)
+  }
+
   function showGstBoxes() {
     for (const name of ['gst_num', 'cus_pan'] as const) form.showField(name, gst() || asksGstin)
     for (const name of ['tax_type', 'st_id'] as const) form.showField(name, gst())
@@ -269,8 +275,7 @@ export function partyForm({
         if (number === '') beforeGstin = undefined
         if (!gst() || !gstin.complete(number)) return
         beforeGstin ??= [stateBox.value, taxBox.value]
-        const state = stateOfGstin(number, states)
-        if (state) stateBox.value = String(state.id)
+        chooseStateOf(number)
         setTaxType(org.org_gst, number.slice(0, 2))
       }
       form.box('gst_num').addEventListener('input', followGstin)
@@ -296,10 +301,7 @@ export function partyForm({
         const nameEnd = nameEnds[prefix]
         if (nameEnd !== undefined)
           publish({
-            [`autoSelectStateFromGST${nameEnd}`](given: unknown) {
-              const state = stateOfGstin(String(given ?? '').trim(), states)
-              if (state) form.box('st_id').value = String(state.id)
-            },
+            [`autoSelectStateFromGST${nameEnd}`]: (given: unknown) => chooseStateOf(String(given ?? '').trim()),
             async [`autoSelectTaxTypeFromGST${nameEnd}`](given: unknown) {
               org = await must('getOrganisation').catch(() => org)
               const number = String(given ?? '').trim()

@@ -42,10 +42,7 @@ export function watchAttribute(name: string, told: Told) {
   observe()
 }
 
-/**
- * Calls `told` with a list of all text nodes on the page, and later with lists of those that are added or changed, or beside which something was added or
- * removed.
- */
+/** Calls `told` with a list of all text nodes on the page, and later with lists of those that are new, have changed or stand beside something added or removed. */
 export function watchTexts(told: Told<Text>) {
   readers.push(told)
   observe()
