@@ -298,7 +298,7 @@ const counting = <Name extends string, Args>(name: Name, endpoint: string) => {
   })
 }
 const list = { done: both, otherwise: [] }
-/** Sends an empty text as the id of the person for whom a letter isn't. */
+/** A letter is for an employee or for a candidate: the id of the other is sent as an empty text. */
 const letterSent = <Sent extends LetterFor>(letter: Sent) => ({ ...letter, emp_id: letter.emp_id || '', cand_id: letter.cand_id || '' })
 
 /** `path`: where the file is. `canceled`: the user hasn't chosen a place. */

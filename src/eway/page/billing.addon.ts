@@ -63,11 +63,6 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   const { e_way_bill_enabled: hasEway, e_invoice_enabled: hasEinvoice } = settings
   const makesEway = hasEway && hasPortals
   publishLive({ isEWayBillEnabled: { get: () => hasEway }, isEInvoiceEnabled: { get: () => hasEinvoice } })
-  publish({
-    statesList: [],
-    loadStates: async () => publish({ statesList: await ask('getStates') }),
-    updateTransactionTypeVisibility: () => void document.querySelector('#transactionType')?.dispatchEvent(new Event('change')),
-  })
 
   const actions = the('.bill-actions')
   actions.insertAdjacentHTML(
@@ -176,6 +171,9 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   })
   draw()
   publish({
+    statesList: [],
+    loadStates: async () => publish({ statesList: await ask('getStates') }),
+    updateTransactionTypeVisibility: () => void document.querySelector('#transactionType')?.dispatchEvent(new Event('change')),
     applyGSTFeatureToggles: async () => draw(),
     renderGSTDownloadButtons: draw,
     refreshEinvoiceStatus: async () => (await loaded()).readAgain(),

@@ -40,12 +40,12 @@ export const goesAsSaved = async () =>
 const browse = (url: string) => void (/^https?:/i.test(url) && window.open(url))
 
 /**
- * Saves the PDF at `url` in the Downloads folder, opens it, and tells the user so. If saving fails, the browser opens the address. Without a `url` the user is
- * told that there is no PDF.
+ * Saves the PDF at `url` in the Downloads folder, and tells the user so. An e-way bill or e-invoice is also opened; its `filename` tells that it is one. If
+ * saving fails, the browser opens the address. Without a `url` the user is told that there is no PDF.
  */
 export async function downloadPaper(url: string | undefined, filename: string) {
   if (!url) return ui.alert('Error', 'No PDF available', 'error')
-  const open = /^e(waybill|invoice)_/i.test(filename) // add-ons may save other files
+  const open = /^e(waybill|invoice)_/i.test(filename) // add-ons also save other files
   const answer = await ui.busy('Downloading PDF...', () => ask('download-s3-file', { url, filename, open }).catch(() => undefined))
   if (!answer?.success) return browse(url)
   ui.toast(answer.opened ? 'Downloaded & Opened' : 'Downloaded', 'success', `Saved: ${answer.filepath}`, 2000)

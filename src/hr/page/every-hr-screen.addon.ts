@@ -29,9 +29,7 @@ const hits = suggest(search, {
   key: ({ emp_id }) => emp_id,
   line: ({ emp_name, emp_code, desig_name, dept_name }) =>
     html`${circle(emp_name)} <b>${emp_name}</b> <span class="muted">${[emp_code, desig_name, dept_name].filter(Boolean).join(' · ')}</span>`,
-  get nothing() {
-    return search.value.trim() ? 'No employee found' : undefined
-  },
+  nothing: () => (search.value.trim() ? 'No employee found' : ''),
   best: true,
   wrap: true,
   async pick({ emp_id }) {

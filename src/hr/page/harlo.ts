@@ -22,7 +22,7 @@ tintByOrder()
 
 export let boot: Boot
 
-/** True when the user has this right. "self": the login belongs to an employee. "write": everybody but viewers. */
+/** True when the user has this right; false for an add-on that names none. "self": the login belongs to an employee. "write": everybody but viewers. */
 export const can = (what: HrRight | 'self' | 'write') =>
   what === 'self' ? Boolean(boot.me) : what === 'write' ? boot.role !== 'viewer' : rightsOf(boot.role).includes(what)
 
@@ -88,8 +88,6 @@ const sayEnded = () => ui.toast('Your NIVRA session has ended. Please log in aga
 followNotice('loginEnded', words => void (words && sayEnded()))
 const refusedBefore = latestNotice('hrRefused')
 followNotice('hrRefused', times => void (times !== refusedBefore && sayEnded()))
-/** For the employee master, which calls this when it runs in a frame within HR. */
-publish({ Harlo: { refreshBoot } })
 readAhead()
 await open()
 
@@ -130,7 +128,7 @@ export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], valu
     return { ...field, options: [...(none ? [{ value: empty, text: none }] : []), ...listed] } as typeof field
   })
 
-/** What add-ons may ask about HR. `boot` has the record as it was last read. */
+/** What add-ons may ask about HR. The employee master calls `refreshBoot` when it runs in a frame within HR. */
 publish({
   Harlo: {
     get boot() {

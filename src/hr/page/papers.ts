@@ -57,8 +57,8 @@ async function showPaper({ title, page, nothing, file }: Shown) {
 async function opening<Answer>(read: () => Promise<Answer>) {
   try {
     const answer = await ui.busy('Opening…', read)
-    if (answer) return answer
-    await ui.alert('Not opened', incomplete, 'error')
+    if (!answer) throw new Unanswered(incomplete)
+    return answer
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
     await ui.alert('Not opened', error.message, 'error')

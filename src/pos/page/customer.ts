@@ -24,8 +24,8 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
 
   function draw() {
     const { party } = bill.now
-    the('span', button).innerHTML =
-      html`<b>${party?.cus_name ?? 'Select Customer'}</b>${!isWalkIn(party) && party && phoneOf(party) && html` <small class="muted">${phoneOf(party)}</small>`}`.text
+    const phone = party && !isWalkIn(party) && phoneOf(party)
+    the('span', button).innerHTML = html`<b>${party?.cus_name ?? 'Select Customer'}</b>${phone && html` <small class="muted">${phone}</small>`}`.text
     for (const box of walkIn) box.hidden = !isWalkIn(party)
   }
   bill.whenChanged((now, before) => {

@@ -21,7 +21,7 @@ const withoutNulls = <Model>(model: Model): Model =>
     return value ?? (Array.isArray(this) ? '' : undefined)
   })
 
-/** Returns the list with its rows, which may have been sent ahead. Without columns, as add-ons may send it, each cell gets one. */
+/** Returns the list with its rows, which may have been sent `ahead`. An add-on may leave out the columns: each cell of the longest row then has one. */
 function wholeTable(given: Partial<TableModel> & { type: 'table' }, ahead: TableRow[] = []): TableModel {
   const { rows = ahead } = given
   const { columns = Array.from({ length: rows.reduce((most, { cells = [] }) => Math.max(most, cells.length), 1) }, () => ({})) } = given

@@ -147,7 +147,7 @@ const figure = (amount: number | string) => (Number(amount) || 0).toFixed(2)
 
 function seller(org: Organisation) {
   const contact = [org.org_phone && `Ph: ${org.org_phone}`, org.org_email].filter(Boolean).join(' · ')
-  const address = [org.org_addr, org.org_city, org.org_pin].filter(Boolean).join(', ')
+  const address = [org.org_addr, org.org_city, org.org_pin].filter(Boolean).join(', ') // bills leave out a town that the street names
   const gstin = printOrgGstin(org)
   return html`<div><h1>${org.org_name}</h1><div>${address}</div><div>${contact}</div>${gstin && html`<div>GSTIN: ${gstin}</div>`}</div>${picture(org.org_logo, 'logo')}`
 }

@@ -20,7 +20,10 @@ import { selectText } from './select-text.ts'
 import { keysWaitFor } from './type-ahead.ts'
 
 export interface Suggestions<Row> {
-  /** The rows that fit the typed text; all for an empty one. A late answer counts only while the box still holds the text. */
+  /**
+   * The rows that fit the typed text; all for an empty one. A late answer counts only while the box still holds the text. `typed` is also empty when the cursor
+   * comes back to a filled box: read the box's own value to offer only what fits it.
+   */
   rows: (typed: string) => readonly Row[] | Promise<readonly Row[]>
   /** The text in the box once the row is taken. */
   text: (row: Row) => string
