@@ -1,5 +1,4 @@
 // The page of a return: the party, the bills, the quantities that come back, and what follows. What differs between the kinds of returns is in their profile.
-import { settingsOf } from '../../core/rules/settings.ts'
 import { partyGstin } from '../../masters/rules/party.ts'
 import { ask, ifThere, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
@@ -8,7 +7,6 @@ import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { once } from '../../toolkit/page/once.ts'
-import { publishLive } from '../../toolkit/page/publish.ts'
 import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { type Day, monthNames, shownDay, today } from '../../toolkit/rules/calendar.ts'
@@ -24,6 +22,7 @@ import { billChoice } from './bill-choice.ts'
 import { lineSearch } from './line-search.ts'
 import { type Loaded, type OpenReturn, openReturn } from './open-return.ts'
 import type { ReturnPart, ReturnProfile } from './profile.ts'
+import { publishReturn } from './published.ts'
 import { quantityList } from './quantity-list.ts'
 import { returnNumber } from './return-number.ts'
 import '../../toolkit/page/report-page.css'
@@ -124,13 +123,6 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   const date = the<HTMLInputElement>('#returnDate')
 
   let now = openReturn(profile, {}, '')
-  const ofSupplier = profile.side === 1
-  publishLive({
-    [ofSupplier ? 'currentReturnSupplier' : 'currentReturnCustomer']: { get: () => now.customer ?? null },
-    currentTaxType: { get: () => now.customer?.tax_type ?? 0 },
-    salesReturnId: { get: () => now.id ?? null },
-    [ofSupplier ? 'purchaseReturnInvNum' : 'salesReturnInvNum']: { get: () => now.number || null },
-  })
   let isRegistered = true
   /** False on sales returns of a company without GST, unless the goods were once sold with tax. */
   const isTaxed = () => isRegistered || profile.side === 1 || now.hasTax
@@ -281,23 +273,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
 
-  if (profile.kind === 'salesReturn') {
-    let priceMode = '0'
-    void ask('getSettings').then(saved => void (priceMode = settingsOf(saved).gstPriceMode ? '1' : '0'))
-    publishLive({
-      invoices: { get: () => choice.known.bills },
-      customers: { get: () => choice.known.parties ?? [], set() {} }, // the catalogue's customers are published under this name, too, but not needed here
-      customersLoaded: { get: () => choice.known.parties !== undefined },
-      selectedCustomer: { get: () => now.customer ?? null },
-      selectedInvoice: { get: () => now.customer && { id: now.lines[0]?.of.bill_id ?? 0, inv_date: now.customer.inv_date } },
-      oldCGST: { get: () => now.taxBefore?.old_cgst ?? 0 },
-      oldSGST: { get: () => now.taxBefore?.old_sgst ?? 0 },
-      salesReturnGstPriceMode: { get: () => priceMode },
-      srProductList: { get: () => search.known().products },
-      srBatchIndex: { get: () => search.known().batches },
-    })
-  }
-
+  publishReturn(profile, () => now, choice.known, search.known)
   const opened = open()
   choice.readNames()
   search.readCatalogue(profile.catalogue)

@@ -1,0 +1,41 @@
+// Shows the return on the page to other makers' add-ons, and on a sales return also the lists that the user chooses from.
+import { settingsOf } from '../../core/rules/settings.ts'
+import { askPatiently } from '../../toolkit/page/ask.ts'
+import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import type { billChoice } from './bill-choice.ts'
+import type { OpenReturn } from './open-return.ts'
+import type { Catalogue, ReturnProfile } from './profile.ts'
+
+/** Puts the return on the window. `now` returns it as it is; `offered`: the parties and bills to choose from; `goods` returns the products and barcodes. */
+export function publishReturn(
+  { kind, side }: ReturnProfile,
+  now: () => OpenReturn,
+  offered: ReturnType<typeof billChoice>['known'],
+  goods: () => Omit<Catalogue, 'customers'>,
+) {
+  const ofSupplier = side === 1
+  publishLive({
+    [ofSupplier ? 'currentReturnSupplier' : 'currentReturnCustomer']: () => now().customer ?? null,
+    currentTaxType: () => now().customer?.tax_type ?? 0,
+    salesReturnId: () => now().id ?? null,
+    [ofSupplier ? 'purchaseReturnInvNum' : 'salesReturnInvNum']: () => now().number || null,
+  })
+  if (kind !== 'salesReturn') return
+
+  publishLive({
+    invoices: () => offered.bills,
+    customers: { get: () => offered.parties ?? [], set() {} }, // the catalogue's customers are published under this name, too, but not needed here
+    customersLoaded: () => offered.parties !== undefined,
+    selectedCustomer: () => now().customer ?? null,
+    selectedInvoice() {
+      const { customer, lines } = now()
+      return customer && { id: lines[0]?.of.bill_id ?? 0, inv_date: customer.inv_date }
+    },
+    oldCGST: () => now().taxBefore?.old_cgst ?? 0,
+    oldSGST: () => now().taxBefore?.old_sgst ?? 0,
+    srProductList: () => goods().products,
+    srBatchIndex: () => goods().batches,
+  })
+  publish({ salesReturnGstPriceMode: '0' })
+  void askPatiently('getSettings').then(saved => publish({ salesReturnGstPriceMode: settingsOf(saved).gstPriceMode ? '1' : '0' }))
+}
