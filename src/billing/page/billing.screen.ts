@@ -32,8 +32,8 @@ await openTradePage(sale, {
         get: () => bill.now.origins.salesOrder ?? null,
         set: (id: number | null) => bill.change({ origins: { ...bill.now.origins, salesOrder: id ?? undefined } }),
       },
-      __dcEditMode: { get: () => bill.now.opened === 'challan' },
-      __performaEditMode: { get: () => bill.now.opened === 'proforma' },
+      __dcEditMode: () => bill.now.opened === 'challan',
+      __performaEditMode: () => bill.now.opened === 'proforma',
     })
   },
 })

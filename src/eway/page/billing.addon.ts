@@ -62,7 +62,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   })
   const { e_way_bill_enabled: hasEway, e_invoice_enabled: hasEinvoice } = settings
   const makesEway = hasEway && hasPortals
-  publishLive({ isEWayBillEnabled: { get: () => hasEway }, isEInvoiceEnabled: { get: () => hasEinvoice } })
+  publishLive({ isEWayBillEnabled: () => hasEway, isEInvoiceEnabled: () => hasEinvoice })
 
   const actions = the('.bill-actions')
   actions.insertAdjacentHTML(

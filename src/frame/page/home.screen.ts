@@ -248,7 +248,7 @@ the('.tiles').addEventListener('click', event => {
 })
 the('#deletealldata').addEventListener('click', deleteDemoData)
 the('#homeFilterBtn').addEventListener('click', () => openFilter(false))
-publishLive({ __orgType: { get: () => orgType } })
+publishLive({ __orgType: () => orgType })
 publish({ TallyFilterPageHandler: (kind: string) => sums().length > 0 && openFilter(kind === 'advanced') })
 installTrend('dailySalesWidget', 'Sales', 'sales')
 installTrend('purWidget', 'Purchase', 'purchase')

@@ -102,7 +102,7 @@ if (facts.school) {
   the('#listTabText').textContent = 'STUDENT LIST'
 }
 for (const list of page.lists) list.setColumns(columns(facts))
-publishLive({ __customerListData: { get: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) } })
+publishLive({ __customerListData: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) })
 const sheet = importNames(sheets.bringIn)
 publish({
   loadCustomers: page.reload,

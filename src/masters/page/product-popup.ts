@@ -45,11 +45,11 @@ let opened: Product | undefined
 /** The product to which the pop-up adds a batch. */
 let batchOf: Product | undefined
 publishLive({
-  quickBatchMode: { get: () => batchOf !== undefined },
-  quickBatchProdId: { get: () => batchOf?.id ?? null },
-  editingProductId: { get: () => opened?.id ?? null },
-  editingProductCat: { get: () => opened?.prod_cat ?? 0 },
-  editingManufacture: { get: () => opened?.manufacture_stat ?? 0 },
+  quickBatchMode: () => batchOf !== undefined,
+  quickBatchProdId: () => batchOf?.id ?? null,
+  editingProductId: () => opened?.id ?? null,
+  editingProductCat: () => opened?.prod_cat ?? 0,
+  editingManufacture: () => opened?.manufacture_stat ?? 0,
 })
 
 const markup = (boxes: Markup) => html`<div class="modal" id="productQuickModal" tabindex="-1" aria-labelledby="productQuickModalLabel">

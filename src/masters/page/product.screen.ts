@@ -217,17 +217,15 @@ publish({
   updateManualBarcodePreview: form.barcodeActions.showLabel,
 })
 publishLive({
-  __pmAllProducts: { get: () => everything },
+  __pmAllProducts: () => everything,
   /** By the id of each list's table body: its products, and those that the search leaves. */
-  productTableState: {
-    get: () =>
-      Object.fromEntries(
-        page.lists.map(list => [
-          list.body.id,
-          { all: list.rows(), filtered: recordsOf(list.found()), shown: list.body.querySelectorAll('[data-rk]').length, query: list.searched() },
-        ]),
-      ),
-  },
+  productTableState: () =>
+    Object.fromEntries(
+      page.lists.map(list => [
+        list.body.id,
+        { all: list.rows(), filtered: recordsOf(list.found()), shown: list.body.querySelectorAll('[data-rk]').length, query: list.searched() },
+      ]),
+    ),
 })
 const ofCompany = { hasGST: facts.gst, barcodeEnabled: facts.barcodes }
 void company.then(

@@ -49,6 +49,6 @@ await openTradePage(purchase, {
       applyManufacturePurchaseUi: () => {}, // a manufacturer's pop-ups are so from the start
       focusWithAccordion: focusBox,
     })
-    publishLive({ customerHasGST: { get: () => bill.now.party !== null && !bill.pricing().untaxed } })
+    publishLive({ customerHasGST: () => bill.now.party !== null && !bill.pricing().untaxed })
   },
 })

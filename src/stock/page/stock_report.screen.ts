@@ -337,13 +337,11 @@ publish({
 const shownIn = (view: string) => (asked?.view === view ? recordsOf(page.list.found()) : [])
 const asAnswered = (row: StockRow) => ({ ...row, prod_name: row.category, stock_value: row.closing_amt })
 publishLive({
-  __stockReportFilteredData: { get: () => shownIn('').map(row => ({ ...row, id: row.prod_id })) },
-  __brandwiseReportGrouped: {
-    get() {
-      const all = shownIn('brandwise')
-      const brands = [...new Set(all.map(row => row.brand_name))]
-      return brands.map(brand => ({ brand, rows: all.filter(row => row.brand_name === brand).map(asAnswered) }))
-    },
+  __stockReportFilteredData: () => shownIn('').map(row => ({ ...row, id: row.prod_id })),
+  __brandwiseReportGrouped() {
+    const all = shownIn('brandwise')
+    const brands = [...new Set(all.map(row => row.brand_name))]
+    return brands.map(brand => ({ brand, rows: all.filter(row => row.brand_name === brand).map(asAnswered) }))
   },
 })
 await page.load()

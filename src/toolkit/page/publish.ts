@@ -5,7 +5,11 @@ export const publish = (names: Record<string, unknown>) => void Object.assign(wi
 export const loadedLater = <Name extends string>(load: () => Promise<Record<NoInfer<Name>, (...asked: never[]) => unknown>>, names: Name[]) =>
   Object.fromEntries(names.map(name => [name, async (...asked: never[]) => (await load())[name](...asked)]))
 
-/** Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. `names`: a property descriptor for each name. */
-export function publishLive(names: Record<string, PropertyDescriptor>) {
-  for (const [name, live] of Object.entries(names)) Object.defineProperty(window, name, { ...live, configurable: true })
+/**
+ * Puts variables on the window for other makers' add-ons, in place of earlier ones with the same names. Each has a function that returns its value, or a property
+ * descriptor if add-ons may set it, too.
+ */
+export function publishLive(names: Record<string, PropertyDescriptor | (() => unknown)>) {
+  for (const [name, live] of Object.entries(names))
+    Object.defineProperty(window, name, { ...(typeof live === 'function' ? { get: live } : live), configurable: true })
 }

@@ -7,7 +7,7 @@ import type { Due } from './payment-popup.ts'
 /** Puts the figures on the window. `paying` returns the document that is being paid, with its advance and the amounts in the boxes, or undefined. */
 export function publishPayment(paying: () => (Due & { applied: number; typed: Typed }) | undefined) {
   const old = () => paying()?.old
-  const values: Record<string, () => unknown> = {
+  publishLive({
     oldInfo: () => old() ?? null,
     tot_incash: () => old()?.old_det?.in_cash ?? 0,
     tot_inbank: () => old()?.old_det?.in_bank ?? 0,
@@ -28,6 +28,5 @@ export function publishPayment(paying: () => (Due & { applied: number; typed: Ty
       return now ? extraFigures(now.total, now.typed, 0).extra : 0
     },
     oldBalanceAvailable: () => paying()?.debt ?? 0,
-  }
-  publishLive(Object.fromEntries(Object.entries(values).map(([name, get]) => [name, { get }])))
+  })
 }

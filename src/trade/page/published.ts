@@ -63,12 +63,12 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
         if (party && Number(party.tax_type) !== Number(type)) bill.change({ party: { ...party, tax_type: Number(type) } })
       },
     },
-    activeGSTGroupKey: { get: () => bill.now.lines.map(rateGroup).at(-1) ?? '' },
-    isGSTEnabled: { get: () => !bill.pricing().untaxed },
-    isManufactureOrg: { get: () => bill.facts.manufacturer },
-    user_id: { get: () => bill.facts.userId },
-    billingFromPage: { get: () => new URLSearchParams(location.search).get('from') || 'home' },
-    __lockBillingEntry: { get: () => bill.isSaving || bill.isClosed },
+    activeGSTGroupKey: () => bill.now.lines.map(rateGroup).at(-1) ?? '',
+    isGSTEnabled: () => !bill.pricing().untaxed,
+    isManufactureOrg: () => bill.facts.manufacturer,
+    user_id: () => bill.facts.userId,
+    billingFromPage: () => new URLSearchParams(location.search).get('from') || 'home',
+    __lockBillingEntry: () => bill.isSaving || bill.isClosed,
   })
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())

@@ -306,11 +306,11 @@ publishLive({
     },
   },
   selectedCusId: party.forAddOns,
-  expAdvance: { get: () => advance ?? null },
-  appliedExpAdvance: { get: () => applied },
-  originalExpCredit: { get: () => roundMoney(part.boxes.amount('credit') + applied) },
-  expense_finalBase64: { get: () => fileBox.value() || null },
-  isGSTEnabled: { get: tax.isRegistered },
+  expAdvance: () => advance ?? null,
+  appliedExpAdvance: () => applied,
+  originalExpCredit: () => roundMoney(part.boxes.amount('credit') + applied),
+  expense_finalBase64: () => fileBox.value() || null,
+  isGSTEnabled: tax.isRegistered,
 })
 await page.reload()
 await page.openNamed(async open => open())
