@@ -157,19 +157,21 @@ const withLaterPayments =
   }
 
 const ofOrganisation = ['org_name', 'org_addr', 'org_phone', 'org_email', 'org_gst', 'org_pan']
+const ofBank = ['org_account_name', 'org_acc_type', 'org_bank_name', 'org_acc_no', 'org_bank_branch_name', 'org_bank_ifsc', 'bank_active']
 /**
- * Refuses an organisation that lacks a field, so that nobody's details are lost in part. Only a new one may come without a logo. Programs of the second kind
- * leave the logo, invoice code and kind of ownership as they are.
+ * Refuses an organisation that lacks a field, also one of a bank account, so that nobody's details are lost in part. Only a new one may come without a logo.
+ * Programs of the second kind leave the invoice code and kind of ownership as they are.
  */
 function needWhole(org: Request, { profile }: Own) {
-  const needed = profile === 'second' ? ofOrganisation : [...ofOrganisation, 'comp_inv', 'ownership_type', ...(org.org_id ? ['org_logo'] : [])]
-  const missing = org.banks ? needed.find(field => org[field] === undefined) : 'banks'
+  const needed = [...ofOrganisation, ...(org.org_id ? ['org_logo'] : []), ...(profile === 'second' ? [] : ['comp_inv', 'ownership_type'])]
+  const lacking = (record: Request, fields: string[]) => fields.find(field => record[field] === undefined)
+  const missing = org.banks ? (lacking(org, needed) ?? org.banks.flatMap((bank: Request) => lacking(bank, ofBank) ?? [])[0]) : 'banks'
   if (missing) throw new Refusal(`The organisation can't be saved: its ${missing} is missing`)
 }
 const wholeOnly =
   (usual: Answer): Answer =>
   (request, at) => {
-    needWhole(request, at)
+    needWhole({ ...request, banks: JSON.parse(request.banks || 'null') }, at) // with pictures, all else is sent as text
     return usual(request, at)
   }
 

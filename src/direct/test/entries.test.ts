@@ -759,9 +759,10 @@ test('in the second profile all bills are numbered in one series, a party’s le
     ['MT', '2'],
     ['MT', '2'],
   ])
-  const org = { org_name: 'Meena', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '' }
+  const org = { org_name: 'Meena', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '', org_logo: '' }
+  const bank = { org_account_name: 'Meena', org_acc_type: 3, org_bank_name: 'SBI', org_bank_branch_name: '', org_bank_ifsc: '', bank_active: 0 }
   const accounts = async (...numbers: string[]) => {
-    await ask('updateOrganisation', { ...org, org_id: 1, banks: numbers.map(org_acc_no => ({ org_acc_no })) })
+    await ask('updateOrganisation', { ...org, org_id: 1, banks: numbers.map(org_acc_no => ({ ...bank, org_acc_no })) })
     return (await db.find('org_bank', { org_id: 1, del_flag: 0 })).map(({ id, org_acc_no }) => `${id}: ${org_acc_no}`)
   }
   expect([await accounts('47', '48'), await accounts('47', '49')]).toEqual([
@@ -771,6 +772,8 @@ test('in the second profile all bills are numbered in one series, a party’s le
   await expect(accounts('49')).rejects.toThrow('used in sales')
   await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: null })).rejects.toThrow('banks is missing')
   await expect(ask('updateOrganisation', { org_id: 1, org_name: 'Ravi', banks: [] })).rejects.toThrow('org_addr is missing')
+  await expect(ask('updateOrganisation', { ...org, org_id: 1, org_logo: undefined, banks: [] })).rejects.toThrow('org_logo is missing')
+  await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: [bank] })).rejects.toThrow('org_acc_no is missing')
   await db.update('per_mas', { id: heads.purchaseCreditors }, { del_flag: 1 })
   expect(await cloud.userApi('getDashboardStats_desk')).toMatchObject({ success: false, instead: { total_sales: 0 } })
 })
@@ -1096,9 +1099,10 @@ test('a bill counts for the day that it was moved to when the next one gets its 
 test('an organisation that lacks a field isn’t saved, and the refusal names the field', async () => {
   const { cloud, ask } = await aCompany({ on: '' })
   const { addOrganisation } = organisationWork({ cloud } as Host)
-  const add = (banks: [] | null) => addOrganisation({ org_name: 'Ravi', banks } as never, {} as never)
+  const add = (banks: object[] | null, more = {}) => addOrganisation({ org_name: 'Ravi', banks, ...more } as never, {} as never)
   await expect(add([])).rejects.toThrow('org_addr is missing')
   await expect(add(null)).rejects.toThrow('banks is missing')
   const org = { org_name: 'Ravi', org_addr: '', org_phone: '', org_email: '', org_gst: '', org_pan: '', comp_inv: 'RV', ownership_type: 1 }
+  await expect(add([{ org_account_name: 'Ravi' }], org)).rejects.toThrow('org_acc_type is missing')
   await expect(ask('updateOrganisation', { ...org, org_id: 1, banks: [] })).rejects.toThrow('org_logo is missing')
 })
