@@ -209,7 +209,15 @@ const logged: Record<string, string> = {
 }
 
 /** Endpoints whose refusals are in the log, too, and not only their failures. */
-const refusalsLogged = new Set(['getBalanceSheet_desk', 'updateOrganisation_desk'])
+const refusalsLogged = new Set([
+  'getBalanceSheet_desk',
+  'updateOrganisation_desk',
+  'getCurrentRatioRaw',
+  'getQuickRatio',
+  'getGrossProfitRatio',
+  'getNetSales',
+  'getStockTurnoverRatio',
+])
 
 /** Errors of tables that other programs have made, for shorter texts and fewer letters. */
 const unfit: [sign: RegExp, said: string][] = [
