@@ -625,6 +625,14 @@ const worded = (wordingOf: (db: Database, rows: readonly PartyLine[]) => Wording
   })
 const reserves = 'Reserves & Surplus'
 
+/** Refuses a request that doesn't say what the year before has earned. An empty text says that the ledger has no part of it. */
+const needResult =
+  (usual: Answer): Answer =>
+  (request, at) => {
+    if (request.args.pl === undefined) throw new Refusal('The profit or loss (pl) is missing')
+    return usual(request, at)
+  }
+
 /** Lists the profit or loss that the request names as a line of its own, also when the period begins within a year or has no first day. */
 const withResult =
   (usual: Answer): Answer =>
@@ -958,15 +966,17 @@ export const differently: Differently = {
   getLedgerBalance_desk: usual => withAll(withPartyBalances(usual)),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
-  getParticularTransactionslinvest_desk: usual => (request, at) => {
-    const isCapital = Number(request.args.per_id) === CAPITAL // no profit belongs to a loan
-    return worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 })(withMoney(isCapital ? withResult(usual) : usual))(request, at)
-  },
-  getParticularTransactionslreserve_desk: usual => (request, at) => {
-    const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
-    const answer = worded(() => row => [{ ...row, particulars: reserves }], named)(withResult(usual))
-    return (request.args.pl ? answer : withoutLines(answer))(request, at)
-  },
+  getParticularTransactionslinvest_desk: usual =>
+    needResult((request, at) => {
+      const isCapital = Number(request.args.per_id) === CAPITAL // no profit belongs to a loan
+      return worded(investmentWording, { per_name: 'Investment', ord_id: null, status: 0 })(withMoney(isCapital ? withResult(usual) : usual))(request, at)
+    }),
+  getParticularTransactionslreserve_desk: usual =>
+    needResult((request, at) => {
+      const named = { per_name: at.profile === 'second' ? 'Investment' : reserves, ord_id: null, status: 0 }
+      const answer = worded(() => row => [{ ...row, particulars: reserves }], named)(withResult(usual))
+      return (request.args.pl ? answer : withoutLines(answer))(request, at)
+    }),
   getParticularTransactionslstock_desk: worded(
     () => row => [row],
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },

@@ -447,6 +447,8 @@ test('the ledgers of stock and reserves are worded as such companies know them',
       [began, 'Reserves & Surplus', 'Profit Transfer', 400],
     ])
   expect(await ask('getParticularTransactionslreserve', { ...next, from: '2027-05-01', pl: '' })).toMatchObject({ creditRows: [], maxTotal: 0 })
+  for (const name of ['getParticularTransactionslreserve', 'getParticularTransactionslinvest'])
+    await expect(ask(name, { ...next, per_id: 1, pl: undefined })).rejects.toThrow('(pl) is missing')
   await db.insert('fy_mas', { fy: '2028-29', from_dt: '2028-04-01', to_dt: '2029-03-31' })
   const three = { per_id: 0, from: year.from, to: '2029-03-31', pl: { profit: 0, loss: 0 } }
   expect(shown(await ask('getParticularTransactionslreserve', three))[1]).toEqual([began, 'Reserves & Surplus', 'Profit Transfer', 2200])
