@@ -205,7 +205,10 @@ function dayIn(text: unknown) {
   const instant = new Date(String(text))
   return Number.isNaN(instant.getTime()) ? undefined : today(instant)
 }
-/** Lists what came in on a day, also with purchases, which have their `pur_id`. For a text that is no date the list is empty. */
+/**
+ * Lists what came in on a day. Each product of a purchase has one row, with its `pur_id` and without what went back. What other programs entered for products
+ * that are only bought isn't listed. For a text that is no date the list is empty.
+ */
 const cameInOnDay =
   (usual: Answer): Answer =>
   async (request, at) => {
@@ -213,14 +216,19 @@ const cameInOnDay =
     if (!date) return done([])
     await tellEntries(at.db)
     const reply = await usual({ ...request, date }, at)
+    if (!reply.success) return reply
+    const onDay = 'FROM stock_mas s JOIN prod_mas p ON p.id = s.prod_id WHERE s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ?'
     const others = await at.db.query(
-      `SELECT s.id, s.prod_id, p.prod_name, s.qty, s.stock_amt, s.stock_date, s.pur_id FROM stock_mas s JOIN prod_mas p ON p.id = s.prod_id
-       WHERE s.kind IN ('purchase', 'opening', '') AND p.prod_cat IN (0, 2) AND s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ?`,
+      `SELECT MIN(s.id) AS id, s.prod_id, p.prod_name, MIN(s.stock_date) AS stock_date, s.pur_id, ROUND(SUM(s.qty * s.stock_amt) / SUM(s.qty), 4) AS stock_amt,
+         SUM(s.qty) + COALESCE((SELECT SUM(r.qty) FROM stock_mas r WHERE r.kind = 'purchaseReturn' AND r.pur_id = s.pur_id AND r.prod_id = s.prod_id AND r.del_flag = 0), 0) AS qty
+       ${onDay} AND s.kind IN ('purchase', 'opening', '') AND p.prod_cat IN (0, 2)
+       GROUP BY s.prod_id, p.prod_name, s.pur_id, CASE WHEN s.pur_id > 0 THEN 0 ELSE s.id END`,
       date,
       endOf(date),
     )
-    const rows = [...((reply.data ?? []) as Row[]), ...others]
-    return reply.success ? { ...reply, data: rows.toSorted(inOrderOf(({ stock_date, id }) => [stock_date as string, id as number])) } : reply
+    const bought = await at.db.query<{ id: number }>(`SELECT s.id ${onDay} AND s.created_usr = 0 AND p.prod_cat = 1`, date, endOf(date))
+    const entered = (reply.data as Row[]).filter(row => !bought.some(({ id }) => id === row.id))
+    return { ...reply, data: [...entered, ...others].toSorted(inOrderOf(({ stock_date, id }) => [stock_date as string, id as number])) }
   }
 /** Moves goods on a day that may be written in any way. */
 const movedOnAnyDay =

@@ -889,6 +889,20 @@ test('the goods of a day are listed with those of purchases, which Stock Entry l
   expect([rows, onlyEntered(rows)].map(list => list.map(({ qty }) => qty))).toEqual([[30, 4], [30]])
 })
 
+test('the goods of a purchase are one row without what went back, and other programs’ entries of products that are only bought aren’t listed', async () => {
+  const { ask, db } = await aCompany()
+  const came = { prod_id: 1, day, doc_id: 9 }
+  for (const [qty, cost] of [
+    [4, 50],
+    [4, 60],
+  ] as const)
+    await bookStock(db, 'purchase', { ...came, qty, cost })
+  await bookStock(db, 'purchaseReturn', { ...came, pur_id: 9, qty: -3, cost: 50 })
+  const prod_id = await db.insert('prod_mas', { prod_name: 'Yarn', prod_cat: 1 })
+  await db.insert('stock_mas', { prod_id, qty: 7, stock_amt: 5, stock_date: `${day} 09:00:00` })
+  expect(await ask('getStockEntriesByDate', day)).toMatchObject([{ qty: 30 }, { qty: 5, stock_amt: 55, pur_id: 9 }])
+})
+
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {
   const { ask, cloud, db } = await aCompany({ on: '' })
   const id = await db.insert('stock_mas', { prod_id: 1, qty: 4, stock_amt: 50, stock_date: `${day} 23:59:00` })
