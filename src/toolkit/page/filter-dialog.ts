@@ -239,7 +239,8 @@ async function learnDetails() {
   drawFields()
   const unknown = filterOf(list).notes.filter(name => fieldsNamed(fields, [name]).length === 0) // no picker offers them yet
   drawNotes(pickedNotes())
-  await Promise.all(kinds.map(readFields))
+  // Where a list has several kinds of records, these are being read anyway: their replies name the details, too.
+  await (kinds.length > 1 ? readDetails(list.rows().map(row => recordIn(list, row))) : readFields(kinds[0]!))
   if (learning === asked) learning = undefined
   if (!dialog || asked !== list) return
   fields = fieldsIn(list)

@@ -193,3 +193,16 @@ test('a dash is no amount for the filter, which counts only the records that the
   await press(page, 'Control', 'Enter')
   await until(page, 'No entries match this filter')
 })
+
+test('in a day book, the details of each kind of entry are named by the request that reads them, not by one more', async () => {
+  const { page, cloud } = await openScreen('daybook')
+  await page.waitForSelector('[data-rk]')
+  await setDay(page, '#fromDate', '2020-04-01')
+  await page.waitForFunction(() => Number.parseInt(document.querySelector('.page-head .figure')!.textContent!) > 100)
+  cloud.log.length = 0
+  await press(page, 'Alt', 'F12')
+  await page.waitForSelector('.tf-dialog option[value="details items"]')
+  const asked = cloud.log.flatMap(({ endpoint, request }) => (endpoint === 'getDeepFilterData_desk' ? [request] : [])) as { module: string; ids: string[] }[]
+  expect(asked.length).toBeGreaterThan(1)
+  expect(asked.filter(({ ids }) => ids.length === 0)).toEqual([])
+})
