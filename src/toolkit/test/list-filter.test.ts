@@ -198,7 +198,7 @@ test('in a day book, the details of each kind of entry are named by the request 
   const { page, cloud } = await openScreen('daybook')
   await page.waitForSelector('[data-rk]')
   await setDay(page, '#fromDate', '2020-04-01')
-  await page.waitForFunction(() => Number.parseInt(document.querySelector('.page-head .figure')!.textContent!) > 100)
+  await page.waitForFunction(() => Number.parseFloat(document.querySelector('.page-head .figure')!.textContent!) > 100)
   cloud.log.length = 0
   await press(page, 'Alt', 'F12')
   await page.waitForSelector('.tf-dialog option[value="details items"]')
