@@ -1,6 +1,7 @@
 // Deposits: money that is paid into a Pigmy, RD or FD account, and what comes back of it with interest.
 import { rebook } from '../books/balances.ts'
 import type { Database } from '../books/database.ts'
+import { INTEREST } from '../books/documents.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
 import { needChangeable, needOpenYear } from '../books/years.ts'
 import { AT_BANK, IN_HAND, isBank, whyNotReceived } from '../capital/rules/withdrawal.ts'
@@ -94,6 +95,13 @@ async function findWithdrawal(db: Database, id: unknown) {
   return found
 }
 
+/** Makes sure that there is a type of income for interest: old books may lack it, and somebody may have deleted it while nothing was in it. */
+async function needInterestType(db: Database) {
+  const [type] = await db.find('income_mas', { id: INTEREST })
+  if (!type) await db.insert('income_mas', { id: INTEREST, income_name: 'Interest Received' })
+  else if (type.del_flag) await db.update('income_mas', { id: INTEREST }, { del_flag: 0 })
+}
+
 async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Request, created_usr: number) {
   const { withdraw_date, withdraw_descr, bank_ref_no } = sent
   const [amt, interest] = [Number(sent.amt) || 0, Number(sent.interest) || 0]
@@ -118,6 +126,7 @@ async function storeWithdrawal(db: Database, before: Withdrawal | null, sent: Re
     org_bank_id: asset_type === AT_BANK ? Number(sent.org_bank_id) : 0,
     ...unmatched(before?.in_bank ?? 0, in_bank),
   }
+  if (interest > 0) await needInterestType(db)
   return rebook(db, 'depositWithdrawal', before?.id ?? null, async () => {
     if (before) await db.update('deposit_withdrawal_mas', { id: before.id }, record)
     return before?.id ?? (await db.insert('deposit_withdrawal_mas', { ...record, created_usr }))

@@ -707,6 +707,18 @@ test('the statements leave out what another program has deleted: returns, and ty
   expect(await named()).toEqual(['Income without a type', 'Bond'])
 })
 
+test.each(['missing', 'deleted'])('interest on a deposit is income, also where its type was %s', async how => {
+  const { db, ask, cloud } = await aCompany({ on: '' })
+  const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
+  if (how === 'missing') await db.remove('income_mas', { id: 3 })
+  else await db.update('income_mas', { id: 3 }, { del_flag: 1 })
+  await db.insert('deposit_type_mas', { deposit_type_name: 'RD' })
+  await db.insert('deposit_mas', { deposit_type: 1, in_cash: 50, deposit_date: day })
+  const back = { deposit_id: 1, withdraw_date: day, asset_type: 'Cash In Hand', amt: 55, interest: 5 }
+  expect(await cloud.userApi('addDepositWithdrawal_desk', back)).toMatchObject({ success: true })
+  expect(await ask('getOtherIncomePL', fy)).toMatchObject([{ income_name: 'Interest Received', total_amt: 5 }])
+})
+
 test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
   const { db, ask } = await aCompany()
   await db.insert('invest_mas', { invest_type: 1, invest_date: day, investor_name: 'Ravi', invest_amt: 900, in_cash: 900 })
