@@ -53,9 +53,7 @@ async function years(db: Database, shown?: Day) {
 
 /** The groups by their ids. */
 async function groups(db: Database) {
-  const rows = await db.query<Group>(
-    'SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id AND m.del_flag = 0 WHERE s.del_flag = 0',
-  )
+  const rows = await db.query<Group>('SELECT s.*, m.descr AS title FROM acc_sub_map s JOIN acc_main_map m ON m.id = s.acc_main_id WHERE s.del_flag = 0')
   const roles = await db.query<{ role: GroupRole; group_id: number }>('SELECT role, group_id FROM acc_role')
   return new Map(rows.map(row => [row.id, { ...row, roles: roles.flatMap(({ role, group_id }) => (group_id === row.id ? role : [])) }]))
 }

@@ -281,10 +281,13 @@ const inOrderOf =
 /** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
 const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
 
+/** Returns the ids of a table's rows that are marked as deleted. */
+const deletedIn = async (db: Database, table: 'acc_main_map' | 'income_mas' | 'invest_type_mas') => (await db.find(table, { del_flag: 1 })).map(({ id }) => id)
+
 /** Returns the rows without the loans and incomes whose type another program has deleted. */
 async function ofKeptTypes(db: Database, rows: readonly Row[]) {
-  const loans = (await db.find('invest_type_mas', { del_flag: 1 })).map(({ id }) => 1000 + id) // as `sort_id`: a new type may have the same name
-  const incomes = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
+  const loans = (await deletedIn(db, 'invest_type_mas')).map(id => 1000 + id) // as `sort_id`: a new type may have the same name
+  const incomes = await deletedIn(db, 'income_mas')
   return rows.filter(row => !(row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(Number(row.sort_id))))
 }
 
@@ -319,8 +322,7 @@ const ungrouped = (db: Database, { from, to }: Required<Span>) =>
   db.query<Row>(
     `SELECT m.id AS per_id, m.ord_id, m.p_name, m.status, ROUND(SUM(t.per_amt), 2) AS per_amt FROM per_mas m
      JOIN per_mas_trans t ON t.per_id = m.id AND t.del_flag = 0 JOIN fy_mas y ON y.id = t.fy AND y.from_dt >= ? AND y.to_dt <= ?
-     WHERE m.del_flag = 0 AND NOT EXISTS (
-       SELECT 1 FROM acc_sub_map g JOIN acc_main_map s ON s.id = g.acc_main_id AND s.del_flag = 0 WHERE g.id = m.acc_map_id AND g.del_flag = 0)
+     WHERE m.del_flag = 0 AND NOT EXISTS (SELECT 1 FROM acc_sub_map g WHERE g.id = m.acc_map_id AND g.del_flag = 0)
      GROUP BY m.id, m.ord_id, m.p_name, m.status`,
     from,
     to,
@@ -359,11 +361,16 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   return [...others, ...extra, ...stock]
 }
 
-/** Returns the trading account. The names of sales and purchases contain both figures, the full one and the returns. */
+/**
+ * Returns the trading account, without the lines of a statement that another program has deleted. The names of sales and purchases contain both figures, the full
+ * one and the returns.
+ */
 async function tradingRows(rows: Row[], request: Request, db: Database) {
   const returned = await back(db, await yearOf(db, request))
   const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${roundMoney(amount + came)}\n   ${returns} - ${came}`
-  const full = rows.map((row): Row => {
+  const deleted = await deletedIn(db, 'acc_main_map')
+  const kept = rows.filter(row => !deleted.includes(Number(row.acc_mn_id)))
+  const full = kept.map((row): Row => {
     if (row.ord_id === heads.sales) return { ...row, p_name: named('Sales', 'By Sales Return', row.per_amt, returned[heads.sales]!) }
     if (row.ord_id === heads.purchases) return { ...row, p_name: named('Purchase', 'To Purchase Return', row.per_amt, returned[heads.purchases]!) }
     return row
@@ -826,7 +833,7 @@ const withAll = (usual: Answer) => withMoney(withAllReturns(withAssets(usual)))
 /** Answers with other income in the order of the names, with the account that these companies have it in. Types that another program has deleted are left out. */
 const incomeRows = () =>
   withMoney(async (request, { db }) => {
-    const deleted = (await db.find('income_mas', { del_flag: 1 })).map(({ id }) => id)
+    const deleted = await deletedIn(db, 'income_mas')
     const incomes = (await movements(db, await yearOf(db, request))).filter(({ kind, id }) => kind === 'income' && !deleted.includes(id))
     return done(incomes.map(({ name, debit }) => ({ income_name: name, total_amt: -debit, acc_mn_id: 3 })).sort(inOrderOf(row => [row.income_name])))
   })

@@ -707,6 +707,19 @@ test('the statements leave out what another program has deleted: returns, and ty
   expect(await named()).toEqual(['Income without a type', 'Bond'])
 })
 
+test('accounts of a statement that another program has deleted are left out of the trading account alone', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  const { db, ask } = own
+  const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
+  const trial = await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })
+  const sheet = await ask('getBalanceSheet', fy)
+  await db.update('acc_main_map', {}, { del_flag: 1 })
+  expect(await ask('getTradingPL', fy)).toEqual([])
+  expect(await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })).toEqual(trial)
+  expect(await ask('getBalanceSheet', fy)).toEqual(sheet)
+})
+
 test.each(['missing', 'deleted'])('interest on a deposit is income, also where its type was %s', async how => {
   const { db, ask, cloud } = await aCompany({ on: '' })
   const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
