@@ -98,12 +98,13 @@ async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number
   const { bill, type } = trades[trade]
   const [found] = await db.find<{ cus_id: number; stock_skip?: number; sales_type?: number; purchase_type?: number }>(bill, { id, created_usr: 0, del_flag: 0 })
   const isKnown = found?.stock_skip || (await db.find(trade === 'sale' ? 'stock_use_mas' : 'stock_mas', { kind: trade, doc_id: id })).length > 0
-  // Another program may also have booked the goods of one of Nivra's purchases.
-  if (trade === 'purchase') await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })
-  // Goods whose return it has deleted are a part of the purchase again.
-  if (trade === 'purchase')
+  if (trade === 'purchase') {
+    // Another program may also have booked the goods of one of Nivra's purchases.
+    await db.update('stock_mas', { kind: '', pur_id: id }, { kind: trade, doc_id: id })
+    // Goods whose return it has deleted are a part of the purchase again.
     for (const back of await db.find('purchase_return_mas', { inv_id: id, del_flag: 1 }))
       await db.update('stock_mas', { kind: 'purchaseReturn', doc_id: back.id }, { del_flag: 1 })
+  }
   if (!found || isKnown) return
   if (found[type as 'sales_type'] === 1) await tellAssets(db)
   const [party] = await db.find('cus_mas', { id: found.cus_id })

@@ -14,9 +14,9 @@ export async function readLedgers(asked: Parameters<typeof must<'getLedgerBalanc
   if (alike.size === 0) return rows
   const parties = new Map((await ask('getCustomers')).map(party => [party.id, party]))
   return rows.map(row => {
+    if (!alike.has(row)) return row
     const party = parties.get(row.id ?? 0)
-    return alike.has(row)
-      ? { ...row, p_name: `${row.p_name} (${[party?.class_name, party?.roll_no].filter(Boolean).join(' ') || phoneOf(party ?? {}) || row.id})` }
-      : row
+    const own = [party?.class_name, party?.roll_no].filter(Boolean).join(' ') || phoneOf(party ?? {}) || row.id
+    return { ...row, p_name: `${row.p_name} (${own})` }
   })
 }
