@@ -219,7 +219,8 @@ const cameInOnDay =
     if (!reply.success) return reply
     const onDay = 'FROM stock_mas s JOIN prod_mas p ON p.id = s.prod_id WHERE s.del_flag = 0 AND s.stock_date >= ? AND s.stock_date < ?'
     const others = await at.db.query(
-      `SELECT MIN(s.id) AS id, s.prod_id, p.prod_name, MIN(s.stock_date) AS stock_date, s.pur_id, ROUND(SUM(s.qty * s.stock_amt) / SUM(s.qty), 4) AS stock_amt,
+      `SELECT MIN(s.id) AS id, s.prod_id, p.prod_name, MIN(s.stock_date) AS stock_date, s.pur_id,
+         COALESCE(ROUND(SUM(s.qty * s.stock_amt) / SUM(s.qty), 4), MAX(s.stock_amt)) AS stock_amt,
          SUM(s.qty) + COALESCE((SELECT SUM(r.qty) FROM stock_mas r WHERE r.kind = 'purchaseReturn' AND r.pur_id = s.pur_id AND r.prod_id = s.prod_id AND r.del_flag = 0), 0) AS qty
        ${onDay} AND s.kind IN ('purchase', 'opening', '') AND p.prod_cat IN (0, 2)
        GROUP BY s.prod_id, p.prod_name, s.pur_id, CASE WHEN s.pur_id > 0 THEN 0 ELSE s.id END`,

@@ -925,7 +925,8 @@ test('the goods of a purchase are one row without what went back, and other prog
   await bookStock(db, 'purchaseReturn', { ...came, pur_id: 9, qty: -3, cost: 50 })
   const prod_id = await db.insert('prod_mas', { prod_name: 'Yarn', prod_cat: 1 })
   await db.insert('stock_mas', { prod_id, qty: 7, stock_amt: 5, stock_date: `${day} 09:00:00` })
-  expect(await ask('getStockEntriesByDate', day)).toMatchObject([{ qty: 30 }, { qty: 5, stock_amt: 55, pur_id: 9 }])
+  await bookStock(db, 'purchase', { ...came, doc_id: 10, qty: 0, cost: 70 })
+  expect(await ask('getStockEntriesByDate', day)).toMatchObject([{ qty: 30 }, { qty: 5, stock_amt: 55, pur_id: 9 }, { qty: 0, stock_amt: 70 }])
 })
 
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {
