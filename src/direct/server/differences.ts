@@ -1,12 +1,12 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, documents, prepaidId, trades } from '../../books/documents.ts'
+import { CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { allLedgers, isCompany, ledgerHead, movements, type Span, soldLedgers } from '../../books/statements.ts'
+import { allLedgers, isCompany, ledgerHead, type Span, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods, placeOf, stockOf } from '../../books/stock.ts'
 import { activeYear, needOpenYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -282,36 +282,6 @@ const inOrderOf =
 /** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
 const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
 
-/** Returns the ids of a table's rows that are marked as deleted. */
-const deletedIn = async (db: Database, table: 'acc_main_map' | 'income_mas' | 'invest_type_mas') => (await db.find(table, { del_flag: 1 })).map(({ id }) => id)
-
-/** Returns the rows without the loans and incomes whose type another program has deleted. */
-async function ofKeptTypes(db: Database, rows: readonly Row[]) {
-  const loans = (await deletedIn(db, 'invest_type_mas')).map(id => 1000 + id) // as `sort_id`: a new type may have the same name
-  const incomes = await deletedIn(db, 'income_mas')
-  return rows.filter(row => !(row.is_otherincome ? incomes.includes(row.per_id!) : kindOf(row) === 2 && loans.includes(Number(row.sort_id))))
-}
-
-/**
- * Returns the rows of a statement at the end of the day `to` as other programs know them: without loans and incomes whose type they have deleted, and with what
- * the advances themselves say is left of prepaid expenses.
- */
-async function asOthersKnow(db: Database, rows: Row[], to: Day) {
-  const left = await db.query<{ id: number; amount: number }>(
-    `SELECT ${prepaidId('a')} AS id, SUM(a.rem_adv_amt + COALESCE(e.used, 0)) AS amount FROM adv_pay a
-     LEFT JOIN (SELECT adv_id, SUM(adv_inv_amt) AS used FROM exp_mas WHERE adv_id > 0 AND del_flag = 0 AND exp_date >= ? GROUP BY adv_id) e ON e.adv_id = a.id
-     WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date < ? GROUP BY 1`,
-    endOf(to),
-    endOf(to),
-  )
-  const amounts = new Map(left.map(({ id, amount }) => [id, roundMoney(amount)]))
-  return (await ofKeptTypes(db, rows)).flatMap((row): Row[] => {
-    if (!row.is_prepaid) return [row]
-    const per_amt = amounts.get(row.per_id!) ?? 0
-    return per_amt > 0 ? [{ ...row, per_amt }] : []
-  })
-}
-
 /** The rows of the trial balance for returns. With such a `per_id`, the ledger of `account` shows only its returns. */
 const returnRows = [
   { account: heads.sales, per_id: -heads.sales, p_name: 'Sales return', status: 1, stat: 1, source: bookedKinds.salesReturn.source },
@@ -341,7 +311,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   const cleared: number[] = returnRows.flatMap(({ account }) => (returned[account] && !usual.some(row => isHead(row) && row.ord_id === account) ? account : []))
   const added = cleared.length > 0 ? (await allLedgers(db, span)).filter(({ kind, id }) => kind === 'head' && cleared.includes(id)) : []
   const rows: Row[] = [
-    ...(await asOthersKnow(db, usual, span.to)).filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
+    ...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
     ...[...added, ...(await soldLedgers(db, span))].map(onOwnSide),
     ...(await ungrouped(db, span)),
   ]
@@ -362,16 +332,11 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   return [...others, ...extra, ...stock]
 }
 
-/**
- * Returns the trading account, without the lines of a statement that another program has deleted. The names of sales and purchases contain both figures, the full
- * one and the returns.
- */
+/** Returns the trading account. The names of sales and purchases contain both figures, the full one and the returns. */
 async function tradingRows(rows: Row[], request: Request, db: Database) {
   const returned = await back(db, await yearOf(db, request))
   const named = (name: string, returns: string, amount: number, came: number) => `${name} - ${roundMoney(amount + came)}\n   ${returns} - ${came}`
-  const deleted = await deletedIn(db, 'acc_main_map')
-  const kept = rows.filter(row => !deleted.includes(Number(row.acc_mn_id)))
-  const full = kept.map((row): Row => {
+  const full = rows.map((row): Row => {
     if (row.ord_id === heads.sales) return { ...row, p_name: named('Sales', 'By Sales Return', row.per_amt, returned[heads.sales]!) }
     if (row.ord_id === heads.purchases) return { ...row, p_name: named('Purchase', 'To Purchase Return', row.per_amt, returned[heads.purchases]!) }
     return row
@@ -440,7 +405,7 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   )
   const names = brought.map(({ name }) => name)
   const isShared = names.length === 0 || !(await isCompany(db)) // a company's owners have no part of the profit
-  const owned = (await asOthersKnow(db, rows, to)).flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
+  const owned = rows.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
   const [advances] = await db.find('per_mas', { id: heads.advancePaid }) // prepaid expenses are advances, and stand where these do
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
@@ -728,14 +693,12 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
 }
 
 /**
- * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Ledgers of what another program has deleted
- * are left out, and without `balances` also parties with an empty ledger.
+ * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty
+ * ledger are left out.
  */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
   const others = balances ? [] : await movedAlone(db, ledgers, fromDate, toDate)
-  const prepaid = await db.query<{ id: number }>(`SELECT DISTINCT ${prepaidId('a')} AS id FROM adv_pay a WHERE a.adv_stat = 1 AND a.del_flag = 0`)
-  const kept = (await ofKeptTypes(db, ledgers)).filter(row => !row.is_prepaid || prepaid.some(({ id }) => id === row.per_id))
-  const rows = [...kept, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
+  const rows = [...ledgers, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
     return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))
@@ -752,14 +715,10 @@ const party: Answer = async ({ args }, at) => {
   return isParty ? done({ ...(await partyAccount(at.db, args, bringsDown(at))), nominal: false }) : done(null, { instead: null })
 }
 
-/**
- * Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. A type that another program has deleted has no
- * lines.
- */
+/** Answers the ledger of an income. Its lines have the name of the income's type, however the money came in. */
 const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(async (data, { args }, db, own) => {
   const id = Number(args.per_id) || 0
   const [type] = await db.find('income_mas', { id })
-  if (type?.del_flag) return { ...data, ...ledgerWithTotals('Other Income', id, { debit: [], credit: [] }, 0) }
   const named = (rows: PartyLine[], side: string) =>
     rows.flatMap(({ details, ...row }) => {
       const own = { details: details === bookedKinds.otherIncome.register ? '' : details, particulars: `${side} ${type?.income_name ?? ''}` }
@@ -771,22 +730,6 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
     bringsDown(own) ? String(args.from || '') : '',
   )
   return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
-})
-
-/** Leaves out of the opening balance of prepaid expenses what was used of advances that another program has deleted. */
-const withoutDeleted = changed<Record<'debitRows' | 'creditRows', PartyLine[]>>(async (data, { args }, db) => {
-  const id = Number(args.per_id) || 0
-  const [used] = await db.query<{ sum: number }>(
-    `SELECT COALESCE(SUM(h.adv_inv_amt), 0) AS sum FROM exp_mas h JOIN adv_pay a ON a.id = h.adv_id AND a.adv_stat = 1 AND a.del_flag = 1
-     WHERE h.del_flag = 0 AND h.exp_date < ? AND ${prepaidId('a')} ${id ? '=' : '<='} ?`,
-    String(args.from || ''),
-    id,
-  )
-  if (!used!.sum) return data
-  const brought = (rows: PartyLine[]) => sumOf(rows.flatMap(row => (row.isBalance ? row.amount : [])))
-  const moved = (rows: PartyLine[]) => rows.filter(row => !row.isBalance)
-  const before = roundMoney(brought(data.debitRows) - brought(data.creditRows) + used!.sum)
-  return ledgerWithTotals('', id, { debit: moved(data.debitRows), credit: moved(data.creditRows) }, before)
 })
 
 /** Also finds accounts that aren't for expenses, such as PF Payable: such companies may spend on each of them. Other receivables are known by their documents. */
@@ -831,13 +774,9 @@ const withMoney = after(tellMoney)
 /** Answers once the books know all that other programs have entered beside bills, purchases and expenses. */
 const withAll = (usual: Answer) => withMoney(withAllReturns(withAssets(usual)))
 
-/** Answers with other income in the order of the names, with the account that these companies have it in. Types that another program has deleted are left out. */
-const incomeRows = () =>
-  withMoney(async (request, { db }) => {
-    const deleted = await deletedIn(db, 'income_mas')
-    const incomes = (await movements(db, await yearOf(db, request))).filter(({ kind, id }) => kind === 'income' && !deleted.includes(id))
-    return done(incomes.map(({ name, debit }) => ({ income_name: name, total_amt: -debit, acc_mn_id: 3 })).sort(inOrderOf(row => [row.income_name])))
-  })
+/** Answers with other income in the order of the names, with the account that these companies have it in. */
+const incomeRows = (usual: Answer) =>
+  withMoney(changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual))
 
 /** Keeps a product's own price the same as that of its newest batch. */
 const keepPrice =
@@ -998,7 +937,7 @@ export const differently: Differently = {
     { per_id: null, per_name: 'Stock', ord_id: null, status: 1 },
     { details: 'Opening Stock', source: 'opening_stock', isBalance: false },
   ),
-  getParticularTransactionslprepaid_desk: usual => worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 })(withoutDeleted(usual)),
+  getParticularTransactionslprepaid_desk: worded(prepaidWording, { per_name: 'Prepaid Expense', ord_id: null, status: 1 }),
   getParticularTransactionslnewcus_desk: () => withAllReturns(party),
   /** An advance is in a party's ledger only once it is used. */
   getPartyUnusedAdvances_desk: () => () => done([]),

@@ -637,7 +637,7 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
 
-test('what another program has deleted counts in no ledger, and who asks for no ledger gets none', async () => {
+test('accounts and returns that another program has deleted count in no ledger, and who asks for no ledger gets none', async () => {
   const company = await aCompany()
   const { ask, db, party } = company
   const back = await db.insert('sales_return_mas', { inv_id: await onCredit(company), salesrt_date: day, tot_amt: 100, grand_tot_amt: 100 })
@@ -671,14 +671,12 @@ test('what another program has deleted counts in no ledger, and who asks for no 
   expect(await totals()).toEqual(['100 1000', '100 1000', '0 70', '0 70', '50 0', '0 0', '500 50', '450 0'])
   expect(await listed()).toEqual(['Scrap', 'Prepaid - Rent'])
   for (const [table, id] of Object.entries({ sales_return_mas: back, income_mas: type, per_mas: account })) await db.update(table, { id }, { del_flag: 1 })
-  await db.update('adv_pay', { id: advance }, { del_flag: 1 })
-  expect(await totals()).toEqual(['0 1000', '0 1000', '0 0', '0 0', '0 0', '0 0', '0 0', '0 0'])
-  expect(await listed()).toEqual([])
+  expect(await totals()).toEqual(['0 1000', '0 1000', '0 70', '0 70', '0 0', '0 0', '500 50', '450 0']) // the money of the income is in the books
   expect(await ask('getParticularTransactionsl', { per_id: null })).toMatchObject({ per_id: 0, per_name: '', status: 1 })
   expect(await ask('getParticularTransactionslnewcus', { per_id: party, isCustomer: 0, categ: 0 })).toBe(null)
 })
 
-test('the statements leave out what another program has deleted: returns, and types of loans and incomes with entries, but not a new type of the same name', async () => {
+test('loans and incomes stay in the statements when another program has deleted their type, for the money did move; a deleted return is left out', async () => {
   const { db, ask } = await aCompany()
   const [inc_id, invest_type] = [
     await db.insert('income_mas', { income_name: 'Scrap' }),
@@ -700,24 +698,7 @@ test('the statements leave out what another program has deleted: returns, and ty
     ['sales_return_mas', 1],
   ] as const)
     await db.update(table, { id }, { del_flag: 1 })
-  expect(await named()).toEqual([])
-  await db.insert('other_income', { other_date: day, inc_id: 0, other_amt: 30, in_cash: 30 })
-  const anew = await db.insert('invest_type_mas', { invest_type_name: 'Bond', bal_map: 1 })
-  await db.insert('invest_mas', { invest_type: anew, invest_date: day, investor_name: '', invest_amt: 100, in_cash: 100 })
-  expect(await named()).toEqual(['Income without a type', 'Bond'])
-})
-
-test('accounts of a statement that another program has deleted are left out of the trading account alone', async () => {
-  const own = await aCompany({ on: '' })
-  await onCredit(own)
-  const { db, ask } = own
-  const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
-  const trial = await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })
-  const sheet = await ask('getBalanceSheet', fy)
-  await db.update('acc_main_map', {}, { del_flag: 1 })
-  expect(await ask('getTradingPL', fy)).toEqual([])
-  expect(await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 0, loss: 0 } })).toEqual(trial)
-  expect(await ask('getBalanceSheet', fy)).toEqual(sheet)
+  expect(await named()).toEqual(['Scrap', 'Bond'])
 })
 
 test.each(['missing', 'deleted'])('interest on a deposit is income, also where its type was %s', async how => {
