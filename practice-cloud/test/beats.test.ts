@@ -118,7 +118,7 @@ test('a visit that nobody has ended counts as a visit once its day is over, in e
   const asked = { from: date, to: date, salesman_id: 0, beat_id: data.id, cus_id: 0 }
   expect((await must('beatReport_desk', { ...asked, kind: 'salesman' })).data).toMatchObject([{ visited: 4, not_available: 1, missed: 1, coverage: 83 }])
   expect((await must('beatReport_desk', { ...asked, kind: 'visits' })).data.at(-1)).toMatchObject({ visit_stat: 2, minutes: null })
-  expect((await must('beatCalendar_desk', asked)).data.find(({ beat_id }: { beat_id: number }) => beat_id === data.id)).toMatchObject({ plan_stat: 2 })
+  expect((await must('beatCalendar_desk', asked)).data.find(({ beat_id }: { beat_id: number }) => beat_id === data.id)).toMatchObject({ plan_stat: 1 }) // nobody has completed the beat
   expect((await must('beatVisitGet_desk', { visit_id: visits.at(-1) })).data.visit).toMatchObject({ visit_stat: 2, check_out: null })
   expect((await must('beatCustomerInfo_desk', { cus_id: shops[4] })).data.facts.last_visit).toBe(date)
   expect(await db.query('SELECT visit_stat FROM beat_visit WHERE run_id = ? ORDER BY id', run_id)).toEqual(states.map(visit_stat => ({ visit_stat }))) // only reading it makes it a visit

@@ -2,7 +2,7 @@
 // were, so that no report of the past changes with it.
 
 import type { DayPlan, DayRun, ScheduleRow } from '../beats/operations.ts'
-import { cancelledOrder, fallsOn, planState, rejectedClaim, summaryOf, visitState } from '../beats/rules/runs.ts'
+import { cancelledOrder, fallsOn, rejectedClaim, summaryOf, visitState } from '../beats/rules/runs.ts'
 import { among, type Database } from '../books/database.ts'
 import { salesPerson } from '../organisation/rules/lists.ts'
 import { addDays, type Day, eachDay, indiaTime, nearest } from '../toolkit/rules/calendar.ts'
@@ -166,7 +166,7 @@ export async function runsOf(db: Database, which: Which): Promise<KnownRun[]> {
         salesman_name: names.get(salesman_id) ?? 'Unassigned',
         cus_count: customers.length,
         scheduled: Boolean(scheduled),
-        plan: started_at ? { id, plan_stat: planState(plan_stat, date, today), started_at, completed_at } : null,
+        plan: started_at ? { id, plan_stat, started_at, completed_at } : null,
         summary: summaryOf(customers.length, own),
         customers,
         visits: own,

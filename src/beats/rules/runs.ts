@@ -111,9 +111,8 @@ export function totalOf(summaries: readonly RunSummary[]): RunSummary {
   }
 }
 
-/** Returns the state of a visit. Once the day is over an open visit counts as visited, and a started run as completed, for nobody can end them any more. */
+/** Returns the state of a visit. Once the day is over an open visit counts as visited, for nobody can end it any more. */
 export const visitState = (visit_stat: number, date: Day, today: Day) => (visit_stat === open && date < today ? visited : visit_stat)
-export const planState = (plan_stat: number, date: Day, today: Day) => (date < today ? completed : plan_stat)
 
 /** True when customers without a visit count as missed: the run is completed, or its day is over, whether it was started or not. */
 export const countsMissed = (date: Day, plan: Pick<DayPlan, 'plan_stat'> | null, today: Day) => plan?.plan_stat === completed || date < today
