@@ -7,6 +7,7 @@ import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { guardPartyName } from '../../trade/page/guard-party-name.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { publishState } from '../../trade/page/published.ts'
+import { isComplete } from '../../trade/rules/bill-state.ts'
 import { offerChallan } from './challan.ts'
 import { focusBox, showGroupDiscounts } from './group-discounts.ts'
 import { purchase, withBookedCost } from './purchase.ts'
@@ -38,6 +39,9 @@ await openTradePage(purchase, {
       bill.change({ paper: kept })
     })
     bill.whenChanged(({ paper }, before) => paper !== before.paper && paper !== fileBox.value() && show(paper))
+    const permitPayment = () => void (the<HTMLButtonElement>('#printInvoiceBtn').disabled = !isComplete(bill.now)) // add-ons press it, too
+    bill.whenChanged(permitPayment)
+    permitPayment()
     showAssetSwitch(bill as never, { goods: 'Stock', assets: 'Assets', ofGoods: 'Stock Purchase', ofAssets: 'Asset Purchase' })
     showGroupDiscounts(bill)
     offerChallan(bill)
