@@ -1,7 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, documents, trades } from '../../books/documents.ts'
+import { besideHeads, CAPITAL, documents, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
@@ -725,7 +725,7 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
       return row.isBalance ? [] : { ...row, ...own, date: formatDateSafe(row.sort_date) }
     })
   const [before] = await db.query<{ sum: number }>(
-    'SELECT COALESCE(SUM(other_amt), 0) AS sum FROM other_income WHERE inc_id = ? AND del_flag = 0 AND other_date < ?',
+    `SELECT COALESCE(SUM(amount), 0) AS sum FROM ${besideHeads} p WHERE ledger = 'income' AND ledger_id = ? AND day < ?`,
     id,
     bringsDown(own) ? String(args.from || '') : '',
   )

@@ -702,7 +702,7 @@ test('loans and incomes stay in the statements when another program has deleted 
 })
 
 test.each(['missing', 'deleted'])('interest on a deposit is income, also where its type was %s', async how => {
-  const { db, ask, cloud } = await aCompany({ on: '' })
+  const { db, ask, cloud } = await aCompany({ profile: 'second', on: '' })
   const fy = Number(await ask('getFYFromDates', [year.from, year.to]))
   if (how === 'missing') await db.remove('income_mas', { id: 3 })
   else await db.update('income_mas', { id: 3 }, { del_flag: 1 })
@@ -711,6 +711,8 @@ test.each(['missing', 'deleted'])('interest on a deposit is income, also where i
   const back = { deposit_id: 1, withdraw_date: day, asset_type: 'Cash In Hand', amt: 55, interest: 5 }
   expect(await cloud.userApi('addDepositWithdrawal_desk', back)).toMatchObject({ success: true })
   expect(await ask('getOtherIncomePL', fy)).toMatchObject([{ income_name: 'Interest Received', total_amt: 5 }])
+  const later = { per_id: 3, from: year.to, to: year.to }
+  expect(await ask('getParticularTransactionslother', later)).toMatchObject({ creditTotal: 5 })
 })
 
 test('other income and a withdrawal that another program enters later are in their ledgers once, and in the cash', async () => {
