@@ -1,7 +1,7 @@
 // What screens ask the host for about amounts that are owed to the company or by it, and the receipts and payments that settle these.
 import type { FoundParty } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, accepted, idTexts, read, refused, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, asReplied, idTexts, read, refused, refusedOrLost, type Tells, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type { Received } from '../toolkit/rules/received.ts'
 import type { PartyName, PendingBill } from '../trade/operations.ts'
 
@@ -269,8 +269,8 @@ export const settlements = {
     'applyPartySetOff_desk',
     {
       done: ({ success }) => success === true,
-      answer: reply => ({ ...accepted(reply), data: reply.data }),
-      otherwise: refusedOrLost,
+      answer: asReplied.answer,
+      otherwise: (message, reply) => ({ ...reply, ...refusedOrLost(message, reply) }),
     },
   ),
 
