@@ -167,11 +167,11 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     readTyped: typed,
     changed,
   })
-  for (const id of ['fs_amount', 'fs_discount'])
-    the(`#${id}`).addEventListener('input', () => {
-      way.unmix()
-      table.spreadAnew()
-    })
+  function spreadAnew() {
+    way.unmix()
+    table.spreadAnew()
+  }
+  for (const id of ['fs_amount', 'fs_discount']) the(`#${id}`).addEventListener('input', spreadAnew)
   if (fixed) the('#fs_other').addEventListener('click', () => void fixed.other.act())
   // Without an amount, a bill can't be ticked.
   modal.addEventListener(
@@ -208,5 +208,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     close: () => closeModal(modal),
     /** Divides the typed amount again among the ticked documents. */
     divide: table.divide,
+    /** Ticks as many documents from the top as the typed amount can pay, and divides it among them. */
+    spreadAnew,
   }
 }

@@ -76,6 +76,7 @@ export function pendingPayments(kinds: readonly PendingKind[], { words, listed, 
     submitFullSettlement: saveIn('fullSettlementModal'),
     setMode: (mode: 'cash' | 'bank') => the(mode === 'bank' ? '#modeBank' : '#modeCash').click(),
     applyAutoCalculation: paySeveral.divide,
+    fsAutoSelectInvoices: paySeveral.spreadAnew,
   })
 
   return {
