@@ -116,7 +116,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
   const sum = (...amounts: ('tot_price' | 'tot_cgst' | 'tot_sgst')[]) =>
     roundMoney(items.reduce((total, item) => amounts.reduce((total, amount) => total + item[amount], total), 0))
   const row = {
-    inv_id: [...new Set([...idsIn(saved?.inv_id ?? ''), ...bills])].join(','), // also a purchase of which nothing goes back any more: its goods can be chosen again
+    inv_id: [...new Set([...idsIn(saved?.inv_id), ...bills])].join(','), // also a purchase of which nothing goes back any more: its goods can be chosen again
     waranty_date: day,
     narations: narration,
     tot_amt: sum('tot_price'),

@@ -47,8 +47,7 @@ export async function investmentWording(db: Database, rows: readonly PartyLine[]
 }
 
 /**
- * Returns a function that takes a line of the ledger for prepaid expenses, and returns a list with the line to show instead. What was used of an advance that
- * another program has deleted has no line. `rows`: all lines of the ledger.
+ * Returns a function that takes a line of the ledger for prepaid expenses, and returns a list with the line to show instead. `rows`: all lines of the ledger.
  */
 export async function prepaidWording(db: Database, rows: readonly PartyLine[]): Promise<Wording> {
   const expenses = await byId(
@@ -67,7 +66,6 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
   return row => {
     const advance = advances.get(advanceOf(row))
     if (!advance) return [row]
-    if (advance.del_flag) return []
     const { adv_name, adv_no } = advance
     const expense = expenseOf(row)
     return [
