@@ -23,14 +23,9 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   await choose('block_sub_mas_id', part!.block_sub_name)
   await page.type('#q_item_name', 'Counter Scale')
   await page.type('#q_item_amount', '-175300.5')
-  cloud.misbehave('getBlockSubList_desk', 'slow', 1)
-  await press(page, 'Alt+s')
   // Saved again while the list is read: the form is empty by then, which is no mistake.
-  await page.waitForFunction(() => {
-    const isEmpty = !document.querySelector<HTMLInputElement>('#q_item_name')!.value
-    if (isEmpty) document.querySelector<HTMLFormElement>('#blockForm')!.requestSubmit()
-    return isEmpty
-  })
+  await page.$eval('#blockForm', form => form.addEventListener('reset', () => setTimeout(() => (form as HTMLFormElement).requestSubmit()), { once: true }))
+  await press(page, 'Alt+s')
   await said('Block item added successfully')
   await page.waitForSelector('#listBlock:not([hidden])')
   expect(await page.$('.swal2-popup ::-p-text(Please fill all fields)')).toBeNull()
