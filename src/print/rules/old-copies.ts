@@ -3,7 +3,7 @@ import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import type { InvoiceData, Template } from './document.ts'
-import { britishDay, picture, printedPage } from './pieces.ts'
+import { britishDay, picture, printedPage, served } from './pieces.ts'
 import { orgAddress, printOrgGstin, resolveWalkinAwareCustomerFields, showsGst } from './print-meta.ts'
 import { wordsOf } from './words.ts'
 
@@ -61,7 +61,7 @@ export const oldCopies: Template = (data, meta) => {
   /** A company without GSTIN charges no taxes. Where the total includes some even so, they are shown. */
   const taxes = taxRows(data).filter(([, amount]) => amount !== 0 || showsGst(data, meta))
 
-  const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div><div><b>Date:</b> ${date}</div>
+  const rest = html`<div><b>${number}:</b> ${data.invoiceNo}</div>${served(data, meta)}<div><b>Date:</b> ${date}</div>
 <div><b>Customer Details:</b><div>Name: ${name}</div><div>Address: ${addr}</div><div>GST: ${customer.gst_num}</div><div>State: ${customer.state_name}${customer.state_code && ` (${customer.state_code})`}</div></div>
 <table class="lines"><thead><tr><th>Sl. No.</th><th>Description</th><th>HSN</th><th>UOM</th><th>Qty</th><th class="amount">Rate</th><th class="amount">Amount</th></tr></thead><tbody>${data.items.map(
     (line, place) =>

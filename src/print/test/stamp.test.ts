@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { layouts } from '../rules/layouts.ts'
+import { oldCopies } from '../rules/old-copies.ts'
 import { addToHtml, dineLine, dineOf, stampLine } from '../rules/stamp.ts'
 import { aBill } from './a-bill.ts'
 
@@ -17,9 +18,9 @@ test('a restaurant’s table is taken from the bill just made, the waiter from t
   expect(dineOf({ table: 'x'.repeat(70) })!.table).toHaveLength(60)
 })
 
-test.each(Object.entries(layouts))('template %s names the table of a restaurant once on each copy', (template, draw) => {
+test.each([...Object.entries(layouts), ['old', oldCopies] as const])('template %s names the table of a restaurant once on each copy', (template, draw) => {
   const { text } = draw(aBill({ dine_info: { table: 'T9' } }), { org: {} })
-  expect(addToHtml(text, 'Created', 'Table: T9').split('Table: T9')).toHaveLength(template === '1' ? 3 : 2)
+  expect(addToHtml(text, 'Created', 'Table: T9').split('Table: T9')).toHaveLength(['1', 'old'].includes(template) ? 3 : 2)
 })
 
 const line = 'Created on: 1 < 2'
