@@ -89,7 +89,8 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
 
   function begin(now: Task, fill: () => void, product?: Product) {
     task = now
-    editing = opened = now === 'edit' ? product : undefined
+    editing = now === 'edit' ? product : undefined
+    if (now !== 'batch' || opened?.id !== product?.id) opened = editing // add-ons still read the product while it gets a new batch
     batchOf = now === 'batch' ? product : undefined
     fill()
     modal.dataset.task = now
