@@ -123,6 +123,17 @@ test('an add-on that fills in a product lets the pop-up work out prices and disc
   expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, '118', ''])
 })
 
+test('an add-on opens the product of a line, goes on in the pop-up, and still reads which product it is while a batch is added', async () => {
+  const { page, setting, origin } = await openTill()
+  await setting('multi_batch_enabled', '1')
+  await page.goto(`${origin}/billing`)
+  await page.waitForSelector('.sc-row[data-key=F4]')
+  const opened = page.evaluate(`billingItems.push({ id: '1' }); { const opens = editBillingItem(0); billingItems.pop(); opens.then(() => q_prod_name.value) }`)
+  expect(await opened).toMatch(/Atta/)
+  await page.click('#addQuickBatchBtn')
+  expect(await page.evaluate('[quickBatchMode, editingProductId]')).toEqual([true, 1])
+})
+
 test('a customer can be entered and corrected on the bill, and becomes its customer', async () => {
   const till = await openTill()
   const { page, db, told, text } = till

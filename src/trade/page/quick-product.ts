@@ -171,6 +171,10 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     const id = Number(line.id) // add-ons may have it as a text
     await (services && isService(line) && !line.block_id ? services.edit(id) : edit(id))
   }
+  /** Does the same for add-ons, which go on in the pop-up: resolves as soon as it is open. */
+  async function openLine(index: number) {
+    await Promise.race([editLine(index), new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))])
+  }
 
   bill.addLineTool({
     name: 'edit',
@@ -194,8 +198,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   ])
   publishPopup(opened)
   publish({
-    editBillingItem: editLine,
-    ...(bill.side.fees && { editEduService: editLine }),
+    editBillingItem: openLine,
+    ...(bill.side.fees && { editEduService: openLine }),
     loadQuickBlockData: () => assets().form.readLists(),
     loadSubBlocks: (block: number) => assets().form.chooseBlock(block),
   })
