@@ -124,11 +124,14 @@ export const delivery = ({ docType, shippingAddress, shippingPin, vehicle_no, dr
 ${shippingAddress && html`<div class="block"><b>Ship To:</b><div>${shippingAddress}</div><div>PIN: ${shippingPin}</div></div>`}
 ${!returnTypes.has(docType) && !(billsFees(org) && Number(salesType) === 0) && html`<div><b>Vehicle:</b> ${vehicle_no}</div><div><b>Driver:</b> ${driver_name}</div>`}</div>`
 
+/** Writes the day of a portal's time, which some servers keep in the portal's own form: "05/01/2027 10:30:00 AM" → "05 Jan 2027". */
+const portalDay = (time: string) => formatDisplayDate(time.replace(/^(\d\d)\/(\d\d)\/(\d{4}).*/, '$3-$2-$1'))
+
 /** Returns the numbers of the e-invoice and the e-way bill; undefined without an IRN. Without an acknowledgement its line is empty. */
 export function eInvoice({ irn, ackNo, ackDate, ewbNo, ewbDate }: InvoiceData): Markup | undefined {
   if (!irn?.trim()) return
   const numbered = (label: string, number = '', date = '') =>
-    (number || date) && html`<div>${number && html`<b>${label}:</b> ${number}`}${date && html`${number && ' | '}<b>Date:</b> ${formatDisplayDate(date)}`}</div>`
+    (number || date) && html`<div>${number && html`<b>${label}:</b> ${number}`}${date && html`${number && ' | '}<b>Date:</b> ${portalDay(date)}`}</div>`
   return html`<div class="e-invoice"><div><b>IRN:</b> ${irn}</div>${numbered('Ack No', ackNo, ackDate) || html`<br>`}${numbered('EWB No', ewbNo, ewbDate)}</div>`
 }
 

@@ -189,6 +189,11 @@ test('a short bill is filled up with blank rows, a long one is not; what is miss
   expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')
 })
 
+test('a bill names the days of its e-invoice and e-way bill, also from a time in the form of the portal', () => {
+  const registered = { irn: 'f'.repeat(64), ackNo: '1126', ackDate: '2027-01-05 10:30:00', ewbNo: '18123', ewbDate: '05/01/2027 10:45:00 AM' }
+  expect(textOf(printed('1', registered))).toContain('Ack No: 1126 | Date: 05 Jan 2027 EWB No: 18123 | Date: 05 Jan 2027')
+})
+
 test('the last serial numbers of a long line move with the sums to another sheet, where a numbered list goes on counting', () => {
   const numbers = Array.from({ length: 30 }, (_, at) => `SN${at + 1}-8642100012345`)
   const last = (serial_num: string) => /<tr class="rest">.*?<\/tr>/s.exec(printed('8', { items: [aLine({ serial_num })] }))![0]
