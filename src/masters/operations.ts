@@ -146,6 +146,8 @@ export type BarcodeType = 'auto' | 'manual' | 'none'
 type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
 /** A product in the list of all products. */
 export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
+/** A product as servers list it. Some say `manufacture` for `manufacture_stat`. */
+type ToldProduct = ListedProduct & { manufacture?: number }
 /** A product as bills read it, with its stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock' | 'prod_img'>>
 
@@ -438,7 +440,13 @@ export const masters = {
   /** The students of a school. Some servers list other parties with them. */
   getCustomers_stud: read<Student[]>('getCustomersstud_desk', { otherwise: [] }),
 
-  getProducts: read<Product[], void, { data: ListedProduct[] }>('getProducts_desk', { otherwise: [] }),
+  getProducts: read<Product[], void, { data: ToldProduct[] }>('getProducts_desk', {
+    answer({ data }) {
+      for (const product of data) product.manufacture_stat = product.manufacture ?? product.manufacture_stat
+      return data
+    },
+    otherwise: [],
+  }),
   /** Begins to read the names in use, while the user still chooses a workbook of products. */
   expectProductSheet: local<void>('read', undefined),
   /** Reads a workbook of products, sent as base64: its cells, and which of its names are taken. */
