@@ -6,6 +6,7 @@ import { jsonFile } from '../../core/host/json-file.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import type { Tones } from '../../toolkit/rules/notices.ts'
 import type { HomeThemes, themes } from '../operations.ts'
+import { pictureExtensions } from '../rules/theme.ts'
 
 interface Kept {
   /** The id of the shown picture, or "default" for none. */
@@ -59,13 +60,18 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
       const none = { success: false, added: 0, skipped: [], ...known() }
       if (!picture) return { ...none, canceled: true }
       const [, bytes] = /^data:[^,]*;base64,(.+)$/s.exec(picture) ?? []
-      if (!bytes || !/^[a-z]{3,4}$/.test(extension)) return { ...none, error: 'This is no picture' }
+      const ending = String(extension).toLowerCase()
+      if (!bytes || !pictureExtensions.includes(ending)) return { ...none, error: 'This is no picture' }
       const id = `t${Date.now()}${Math.random().toString(36).slice(2, 7)}`
-      const name = `${id}.${extension}`
-      pictures.add(name, Buffer.from(bytes, 'base64'))
+      const name = `${id}.${ending}`
       const kept = read()
       kept.themes.push({ id, file: name, tones: tones && Object.values(tones).every(isTone) ? tones : null })
-      file.write(kept)
+      try {
+        pictures.add(name, Buffer.from(bytes, 'base64'))
+        file.write(kept)
+      } catch (error) {
+        return { ...none, error: (error as Error).message } // with the pictures that there are
+      }
       return { success: true, added: 1, skipped: [], ...known(kept) }
     },
     'home-theme:select'(id) {

@@ -1,6 +1,9 @@
 // Works out how the user's background picture changes the look of Home, or of every screen.
 import type { Theme, Tones } from '../../toolkit/rules/notices.ts'
 
+/** The files that can be a background. */
+export const pictureExtensions = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp', 'avif']
+
 const within = (value: number, least: number, most: number) => Math.min(Math.max(value, least), most)
 
 /** Returns hue, saturation and lightness, each from 0 to 1. `rgb` has red, green and blue from 0 to 255. */

@@ -1,6 +1,6 @@
 // The Theme section of Settings: the user's own pictures as a background for Home, or for every screen. They stay on this PC.
 import type { HomeThemes } from '../../frame/operations.ts'
-import { tonesOf } from '../../frame/rules/theme.ts'
+import { pictureExtensions, tonesOf } from '../../frame/rules/theme.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { dataUrl } from '../../toolkit/page/data-url.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -13,7 +13,6 @@ import { settingsPage } from './settings-page.ts'
 import './themes.css'
 
 const LARGEST = 25 * 1024 * 1024
-const accepted = ['jpg', 'jpeg', 'png', 'webp', 'gif', 'bmp', 'avif']
 /** In pixels and in bytes. A larger picture would only slow down every page, so it is made smaller. */
 const LONGEST_SIDE = 1920
 const HEAVIEST = 2 * 1024 * 1024
@@ -36,7 +35,7 @@ ${themes.map(({ id, name, url }) => card(id, name, id === selected, html`<img sr
 /** Returns a picture as the host keeps it, with its tones; undefined when the file is no picture, or too large. */
 async function prepared(file: File) {
   const extension = file.name.split('.').pop()!.toLowerCase()
-  if (file.size > LARGEST || !accepted.includes(extension)) return
+  if (file.size > LARGEST || !pictureExtensions.includes(extension)) return
   const picture = await readPicture(file).catch(() => undefined)
   if (!picture) return
   const small = { width: SAMPLE, height: Math.max(Math.round((picture.height * SAMPLE) / picture.width), 1) }
@@ -121,7 +120,7 @@ settingsPage.on(async ({ parts, preferences }) => {
     section: 'theme',
     markup: html`<div class="setting" title="On this PC: a picture of your own."><label>Background of the Home page</label><small>On this PC: a picture of your own.</small>
 <button type="button" class="btn btn-quiet" data-add><i class="bi bi-plus-lg"></i> Add images</button></div>
-<div class="theme-cards"></div><input type="file" accept="${accepted.map(extension => `.${extension}`).join()}" multiple hidden>`,
+<div class="theme-cards"></div><input type="file" accept="${pictureExtensions.map(extension => `.${extension}`).join()}" multiple hidden>`,
     placed: part => placed(part, themes),
   })
   preferences.push({

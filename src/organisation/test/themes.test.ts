@@ -50,5 +50,7 @@ test('a picture is kept on this PC, a large one reduced, and shown behind Home a
   expect((await ask('home-theme:set-apply-all', true)).answer).toMatchObject({ selected: 'default', selectedUrl: '', themes: [{ name: 'Theme 1' }] })
   await page.waitForFunction(() => document.documentElement.className === '')
   expect((await ask('home-theme:add', null)).answer).toMatchObject({ success: false, canceled: true, themes: [{ name: 'Theme 1' }] })
+  const noPicture = { picture: 'data:text/html;base64,PGI+', extension: 'html', tones: null }
+  expect((await ask('home-theme:add', noPicture)).answer).toMatchObject({ success: false, themes: [{ name: 'Theme 1' }] })
   expect((await ask('home-theme:set-apply-all', null)).answer).toMatchObject({ success: true, applyAll: false })
 })
