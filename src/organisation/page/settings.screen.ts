@@ -164,10 +164,10 @@ for (const one of page.preferences) {
   own.addEventListener('change', async () => {
     try {
       value = 'options' in one ? await one.save(own.value) : await one.save((own as HTMLInputElement).checked)
-    } catch (error) {
-      await ui.alert('Error', (error as Error).message, 'error')
-    } finally {
       keep(value)
+    } catch (error) {
+      keep(value)
+      await ui.alert('Error', (error as Error).message, 'error')
     }
   })
 }
