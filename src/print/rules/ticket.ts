@@ -26,7 +26,7 @@ function dish(name: string, qty: unknown, { cols }: Grid) {
  * Returns the rows of a kitchen ticket. A `heading` replaces the ticket's number. `stamp`: the last row, which says who ordered and when. Only printers get
  * this row: pages have their own stamp.
  */
-export function kotRows({ kotNo, heading, notes = [], customerName, items }: KotRequest, stamp = ''): Row[] {
+export function kotRows({ kotNo, heading, notes, customerName, items }: KotRequest, stamp = ''): Row[] {
   const rule: Row = { rule: true }
   const columns = (name: string, qty: unknown, style: Style & { kind: 'dish' | 'dish head' }): Row => ({
     cells: [name, String(qty)],
@@ -37,13 +37,13 @@ export function kotRows({ kotNo, heading, notes = [], customerName, items }: Kot
   return [
     { text: heading || `KOT #${kotNo}`, align: 'center', size: 'large', bold: true },
     { ...rule, for: 'printers' },
-    ...notes.map(bold),
+    ...(notes ?? []).map(bold), // an add-on may send null for what it lacks
     { ...rule, for: 'pages' },
     bold(`Customer: ${customerName || '-'}`),
     rule,
     columns('Item', 'Qty', { kind: 'dish head' }),
     rule,
-    ...items.map(({ name = '', qty = '' }) => columns(name, qty, { kind: 'dish', bold: true })),
+    ...items.map(({ name, qty }) => columns(name ?? '', qty ?? '', { kind: 'dish', bold: true })),
     rule,
     ...(stamp ? [{ text: stamp, for: 'printers' } as Row] : []),
   ]
