@@ -104,7 +104,7 @@ export function showItemTable(bill: Bill) {
       fillRow(rows[index], line, index)
       changed.push(index)
     }
-    drawn = lines
+    drawn = [...lines] // add-ons change the bill's own list
     foot.innerHTML = html`${
       lines.length === 0
         ? html`<tr><td class="no-lines" colspan="${columns.length}">No items added</td></tr>`
