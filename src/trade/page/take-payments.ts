@@ -83,10 +83,11 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   })
 
   /**
-   * Opens the payment of a bill that was saved earlier and is open on the page. False when the server doesn't say how it is settled. `wasPaid` is called
-   * instead when it is paid by now.
+   * Opens the payment of a bill that was saved earlier and is open on the page. False when the page is empty, or when the server doesn't say how the bill is
+   * settled. `wasPaid` is called instead when it is paid by now.
    */
   async function openSaved(invoiceId: number, wasPaid?: () => unknown) {
+    if (!bill.now.party) return false // its next bill would be saved over this one
     const old = await settled(invoiceId).catch(() => null) // "not answered" is not "never paid"
     if (!old) return false
     if (old.acc_id && wasPaid) {
