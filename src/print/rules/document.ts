@@ -32,10 +32,10 @@ export interface PrintedLine {
   /** Plain text, or the small markup of its editor. */
   serial_num: string
   ledg_stat: number
-  /** What the product costs each type of customer today. Only copies of saved sales bills tell it. */
-  ret_sel_price?: number
-  dis_sel_price?: number
-  wh_sel_price?: number
+  /** What the product costs each type of customer today; null and 0: no price of its own. Only sales bills tell it. */
+  ret_sel_price?: number | null
+  dis_sel_price?: number | null
+  wh_sel_price?: number | null
   /** 1: a part of an asset was sold, with this worth in the books. */
   part?: number
   part_wdv?: number

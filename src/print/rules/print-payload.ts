@@ -97,8 +97,8 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
     shipping_state_code: transport.shippingStateCode,
     shipping_gst: transport.shippingGst,
     items: copy.items.map((line, place) => {
-      const sold = bill.lines[place]!
-      return { ...line, ...soldBy(sold), part: sold.part || 0, part_wdv: sold.part_wdv || 0 }
+      const { prod_img: _picture, ...sold } = bill.lines[place]!
+      return { ...sold, ...line, ...soldBy(sold), part: sold.part || 0, part_wdv: sold.part_wdv || 0 }
     }),
     terms_rtf: terms,
   }
