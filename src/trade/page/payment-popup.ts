@@ -388,7 +388,10 @@ export function paymentPopup(profile: PaymentProfile) {
     updateCreditOptionVisibility: amounts.showCredit,
     showOldAccountingAmounts: (old_det: OldInvoiceDetails['old_det']) => showBefore({ ...due?.old, old_det }),
     hideOldAccountingAmounts: () => showBefore({}),
-    resetAccountingFields: amounts.reset,
+    resetAccountingFields() {
+      amounts.reset()
+      showNotes()
+    },
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,
     handleAcc: async () => ((await buttons.finishAndStay()) ? 'passok' : undefined),
