@@ -120,8 +120,16 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     offers: (id: string) => buttonOf(id) !== undefined,
     /** Presses the button with this id. True when the document is paid. */
     finishBy: async (id: string) => (isUsed() ? finish(buttonOf(id)!) : false),
-    /** Saves the payment as the main button does, but the page stays with the document. True when it is paid. */
-    finishAndStay: async () => isUsed() && finish({ ...buttons[0]!, next: () => 'stays' }),
+    /** Saves the payment as the main button does, but the page stays with the document. True when it is paid. `tells`: the customer gets the button's message. */
+    finishAndStay: async (tells = false) =>
+      isUsed() &&
+      finish({
+        ...buttons[0]!,
+        next(due) {
+          if (tells) buttons[0]!.next?.(due)
+          return 'stays'
+        },
+      }),
     /** Presses the main button without the user. */
     finishByMain: () => finish(buttons[0]!, true),
   }

@@ -395,7 +395,11 @@ export function paymentPopup(profile: PaymentProfile) {
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,
     handleAcc: async () => ((await buttons.finishAndStay()) ? 'passok' : undefined),
+    saveAccountingAndNotify: () => buttons.finishAndStay(true),
     loadCustomerAdvancesForAccounting: async () => void (due && (await offerAdvances())),
+    loadOldBalanceChipForAccounting: async () => void (due && (await readDebt().catch(console.error))),
+    applyAdvanceAutoSelectIfEnabled: advances.cover,
+    distributeAdvanceAggregateInput: () => void document.querySelector('#advanceApply')?.dispatchEvent(new Event('input', { bubbles: true })),
   })
   publishPayment(() => (isOpen(modal.id) ? { ...due!, applied: advances.now.applied, typed: boxes.typed() } : undefined))
 

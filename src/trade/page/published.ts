@@ -109,6 +109,12 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     processBarcodeScan: scanCode,
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
     removeItem: bill.removeLine,
+    /** Resolves with true once the bill has more than `count` lines, or with false when `ms` milliseconds have passed. */
+    async waitForBillingItemAdded(count: number, ms: number) {
+      const end = performance.now() + ms
+      while (bill.now.lines.length <= count && performance.now() < end) await new Promise(done => setTimeout(done, 50))
+      return bill.now.lines.length > count
+    },
     updateRowCalculations: (index: number) => bill.putLine(index, withFigures(written(bill.now.lines[index]!), bill.pricing())),
     updateGroupSummary: () => {}, // called after each change of a line: the sums of the GST rates follow by themselves
     renderBillingTable: lookAgain,

@@ -202,6 +202,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     ...(bill.side.fees && { editEduService: openLine }),
     loadQuickBlockData: () => assets().form.readLists(),
     loadSubBlocks: (block: number) => assets().form.chooseBlock(block),
+    refreshAssetProducts: async () => void (bill.now.salesType === 1 && (await bill.renewCatalogue())),
   })
   return {
     /** Does what the page's "New" button does: opens the pop-up, and picks the product that was entered. */
