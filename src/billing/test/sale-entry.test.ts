@@ -465,3 +465,23 @@ test('an add-on puts the cursor into a line, and closes an open list of choices 
   for (const _ of ['open', 'closed']) await call('closeCustomDropdown')
   expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
 })
+
+test('an add-on puts a line into the list itself; on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
+  const { page, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
+  await scan((await code('Tata Salt'))[0]!.barcode)
+  await bill(1, 1)
+  const rows = await page.evaluate(() => {
+    const { billingItems, updateRowCalculations } = window as unknown as { billingItems: BillingItem[]; updateRowCalculations(index: number): void }
+    billingItems.push({ ...billingItems[0]!, qty: 3 })
+    updateRowCalculations(1)
+    return document.querySelectorAll('#billingTableBody tr').length
+  })
+  expect(rows).toBe(2)
+
+  const empty = await openCounter()
+  const opened = await empty.page.evaluate(async () => {
+    const sales = window as unknown as { existingInvoiceId: number | null; __openAccountingForSavedBill(id: number): Promise<boolean> }
+    return [await sales.__openAccountingForSavedBill(1), sales.existingInvoiceId]
+  })
+  expect(opened).toEqual([false, null])
+})
