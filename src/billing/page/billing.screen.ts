@@ -4,6 +4,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { showAssetSwitch } from '../../trade/page/asset-switch.ts'
 import { openTradePage } from '../../trade/page/open-page.ts'
 import { publishState } from '../../trade/page/published.ts'
+import { publishCellCursor } from './cell-cursor.ts'
 import { customerBox, showCustomerBox } from './customer-box.ts'
 import { showEstimateMode } from './estimate-mode.ts'
 import { showPartSale } from './part-sale.ts'
@@ -17,6 +18,7 @@ await openTradePage(sale, {
     showEstimateMode(bill)
     showAssetSwitch(bill as never, { goods: 'Revenue', assets: 'Capital', ofGoods: 'Revenue Sale', ofAssets: 'Capital Sale' })
     showPartSale(bill)
+    publishCellCursor()
     publishState(bill, {
       salesType: 'salesType',
       lastGeneratedInvoiceId: 'savedId',

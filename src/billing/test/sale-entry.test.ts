@@ -457,6 +457,8 @@ test('an add-on puts the cursor into a line, and closes an open list of choices 
   await bill(1, 1)
   await call('focusCell', 0, 1)
   await at('[data-field=prod_price]')
+  await page.evaluate("focusNavCellByElement(document.activeElement, 'prev')")
+  await at('[data-field=qty]')
   await press('F9')
   await page.waitForSelector('#vehicleModal.show')
   await page.focus('[data-for=transportType]')
