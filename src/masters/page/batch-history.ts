@@ -100,8 +100,11 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
   }
   listCursor(list, { active: isBelowForms, leave: () => the('#addBatchBtn').focus() })
 
-  async function printLabel(batch: Batch) {
-    await (await labelPrinting()).promptAndPrintBarcode({ ...batch, ...names() }, { ticksPdf: true })
+  /** Asks how many labels to print. Without a batch, or for one without a barcode, tells the user that there is none. */
+  async function printLabel(batch?: Batch) {
+    const { printBarcodeBatch, promptAndPrintBarcode } = await labelPrinting()
+    if (!batch?.barcode) return void (await printBarcodeBatch(batch, 1))
+    await promptAndPrintBarcode({ ...batch, ...names() }, { ticksPdf: true })
   }
 
   /** Tells a user who enters a new price that goods with a barcode of their own keep the old one: scans find the batch with the barcode. */
@@ -176,18 +179,17 @@ export function batchHistory(facts: ProductFacts, { rate, names }: OfProduct, ch
 
   addKeys([{ key: 'Alt+S', label: 'Save batch', when: () => element.contains(document.activeElement), act: () => element.requestSubmit() }])
 
-  /** Returns a function that does something with the batch of a given id, if there is one. */
-  const byId = (act: (batch: Batch) => unknown) => (id: number | string) => {
-    const batch = list.rows().find(batch => String(batch.id) === String(id))
-    return batch && act(batch)
-  }
+  const byId = (id: number | string) => list.rows().find(batch => String(batch.id) === String(id))
   return {
     /** What add-ons of other makers can do with the batches. */
     actions: {
       load: () => product && load(product),
       toggle: (isOpen = element.hidden, batch?: Batch) => (isOpen ? openForm(batch) : closeForm()),
-      edit: byId(openForm),
-      print: byId(printLabel),
+      edit(id: number | string) {
+        const batch = byId(id)
+        return batch && openForm(batch)
+      },
+      print: (id: number | string) => printLabel(byId(id)),
       save,
       showPrices: () => part.showPrices(),
       followPriceIn: part.followPriceIn,
