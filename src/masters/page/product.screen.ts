@@ -161,6 +161,13 @@ function keep(list: readonly Product[]) {
   return products
 }
 
+/** Opens a saved product by `open`. A service opens in its own master. */
+async function openSaved(id: number, open: () => unknown) {
+  if (!everything.some(product => product.id === id)) await page.reload() // this PC's copy may be older than the product
+  if (services.has(id)) go('services', { edit: id })
+  else await open()
+}
+
 /** Returns Template and Import of the open list, or of the first list while the form is open. A manufacturer imports sold and bought products separately. */
 const sheetOnShow = () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!
 const sheets = importNames(file => sheetOnShow().bringIn(file))
@@ -169,7 +176,7 @@ publish({
   loadProducts: () => page.reload(),
   debouncedFilter: page.forAddOns.search,
   saveProduct: page.forAddOns.save,
-  editProduct: page.forAddOns.edit,
+  editProduct: (id: number | string) => openSaved(Number(id), () => page.edit({ id })),
   deleteProduct: page.forAddOns.remove,
   cancelEdit: page.forAddOns.cancel,
   loadUoms: form.begin,
@@ -273,6 +280,4 @@ addKeys([
 ])
 
 const named = Number(new URLSearchParams(location.search).get('edit'))
-if (named && !everything.some(({ id }) => id === named)) await page.reload() // this PC's copy may be older than the product
-if (services.has(named)) go('services', { edit: named })
-else await page.openNamed()
+if (named) await openSaved(named, page.openNamed)

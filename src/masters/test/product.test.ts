@@ -445,10 +445,18 @@ test('a product gets a code from its name or by hand, which stays until it is ch
 
 test('a service that another PC has just added opens in its own master', async () => {
   const { page, books, open } = await openMaster()
-  const service = await books.insert('prod_mas', { prod_name: 'Home Visit', ledg_stat: 1, spec_stat: 1 })
-  await books.insert('prod_batch', { prod_id: service, cp: 10, barcode_type: 'none' })
-  void open(`?edit=${service}`).catch(() => {}) // the page is left while it loads
-  await page.waitForFunction(id => location.pathname === '/services' && location.search === `?edit=${id}`, {}, service)
+  async function addService(prod_name: string) {
+    const id = await books.insert('prod_mas', { prod_name, ledg_stat: 1, spec_stat: 1 })
+    await books.insert('prod_batch', { prod_id: id, cp: 10, barcode_type: 'none' })
+    return id
+  }
+  const opens = (id: number) => page.waitForFunction(id => location.pathname === '/services' && location.search === `?edit=${id}`, {}, id)
+  const visit = await addService('Home Visit')
+  await page.evaluate(`void editProduct(${visit})`) // as an add-on opens it
+  await opens(visit)
+  const repair = await addService('Repair')
+  void open(`?edit=${repair}`).catch(() => {}) // the page is left while it loads
+  await opens(repair)
 })
 
 test('add-ons and arrows move the cursor through the steps of the form, also from a list and from the button that saves', async () => {
