@@ -218,7 +218,11 @@ publish({
   },
   toggleLooseSale: form.looseToggled,
   applyUomLock: form.lockLooseUnit,
-  toggleBarcodeMode: form.barcodeActions.follow,
+  toggleBarcodeMode(byUser = false) {
+    // An add-on that fills the form writes the saved barcode next.
+    if (!byUser && the<HTMLInputElement>('#modeAuto').checked) the<HTMLInputElement>('#barcode_input').value = ''
+    form.barcodeActions.follow(byUser)
+  },
   generateBarcode: form.barcodeActions.generate,
   buildMainBarcodePreviewBatch: form.barcodeActions.label,
   updateManualBarcodePreview: form.barcodeActions.showLabel,
