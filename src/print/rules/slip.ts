@@ -64,7 +64,7 @@ export interface Dots {
 export type Laid = Line | Rule | Code | Dots
 
 /** How signs are written that the printer's own font lacks. */
-const signs: Record<string, string> = { '₹': 'Rs.', '‘': "'", '’': "'", '“': '"', '”': '"', '×': 'x', '½': ' 1/2', '¼': ' 1/4', '¾': ' 3/4' }
+const signs: Record<string, string> = { '₹': 'Rs.', '‘': "'", '’': "'", '“': '"', '”': '"', '×': 'x', '·': '-', '½': ' 1/2', '¼': ' 1/4', '¾': ' 3/4' }
 /** Returns the text in letters of the printer's own font: "Café, 7–10" becomes "Cafe, 7-10". Leaves out what can't be written in them. */
 export const printable = (text: string) =>
   text.replace(/\p{Pd}/gu, '-').replace(/[^ -~]/g, sign => signs[sign] ?? sign.normalize('NFKD').replace(/[^ -~]/g, ''))

@@ -117,7 +117,7 @@ const order = {
 }
 
 test("signs that the printer's own font lacks are written with others: none changes a number", () => {
-  expect(wrap('Crème Brûlée “hot”, 1½ plates @ ₹90 in 7–10 min', 60)).toEqual(['Creme Brulee "hot", 1 1/2 plates @ Rs.90 in 7-10 min'])
+  expect(wrap('Crème Brûlée “hot” · 1½ plates @ ₹90 in 7–10 min', 60)).toEqual(['Creme Brulee "hot" - 1 1/2 plates @ Rs.90 in 7-10 min'])
 })
 
 test('consonants joined into one letter, wider than the roll, are left out', () => {
