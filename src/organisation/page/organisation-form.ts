@@ -155,6 +155,7 @@ const below = (id: string) => Object.assign(document.createElement('div'), { id,
 
 let accounts: ReturnType<typeof bankAccounts>
 const settle = () => {
+  OrgState.sync()
   the('#org_gst_type_hint').hidden = !followGstin(boxes.box)
   showNumbers()
 }
