@@ -108,7 +108,8 @@ export function summary({ tiles, view, flows, failed, balances: kept }: Shown): 
       : reply.success
         ? { balances: reply as Balances, error: undefined }
         : { balances: undefined, error: reply.message }
-  const { lines, columns, empty, buckets } = sumsOf(tiles, view, flows ?? {}, known.balances)
+  const { lines, columns, empty, buckets: found } = sumsOf(tiles, view, flows ?? {}, known.balances)
+  const buckets = flows ? found : [] // the balances may come first: their days wait for the entries
   const isMonths = view === 'month'
   const word = isMonths ? 'month' : 'day'
   const button = (own: typeof view, label: string) =>

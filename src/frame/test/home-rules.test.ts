@@ -124,3 +124,10 @@ test('while the sums of a period are awaited, only panels with picked sums are d
   expect(text).toContain('Money in')
   expect(text).not.toMatch(/Money out|Balances/)
 })
+
+test('balances that arrive before the entries bring no rows yet', () => {
+  const cash = { opening: 0, closing: 5, rows: [{ d: '2026-12-23', cnt: 1, amt: 5, in: 5, out: 0 }] }
+  const balances = { day: { success: true, to: '2026-12-31', cash } }
+  const rowsWith = (flows?: Record<string, []>) => summary({ tiles: [['cash', 'Balances', 'Cash']], view: 'day', balances, flows }).rows.length
+  expect([rowsWith(), rowsWith({})]).toEqual([0, 1])
+})
