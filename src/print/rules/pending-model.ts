@@ -43,7 +43,7 @@ const counted = (count: number, [one, several]: [string, string]) => `${count} $
  * the line "As on" with the date `today`.
  */
 export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableModel {
-  const { title, rows, party, doc, amount, date, docLabel = 'Particulars', partyNoun = ['party', 'parties'], from = '', to = '' } = list
+  const { title, rows, party, doc, amount, date, partyNoun = ['party', 'parties'], from = '', to = '' } = list
   const dateOf = (row: Row) => shownDate(date?.(row) ?? '')
   const isDated = rows.some(row => dateOf(row) !== '')
   const sum = (some: readonly Row[]) => some.reduce((total, row) => total + (Number(amount(row)) || 0), 0)
@@ -55,7 +55,7 @@ export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableMode
   const columns = [
     { label: 'Sl.', width: 6 },
     ...(isDated ? [{ label: 'Date', width: 13 }] : []),
-    { label: docLabel, width: isDated ? 45 : 58 },
+    { label: list.docLabel || 'Particulars', width: isDated ? 45 : 58 },
     { label: 'Amount', width: 17, align: 'right' as const },
   ]
   const total = (kind: 'subtotal' | 'total', text: string, some: readonly Row[]): TableRow => ({
@@ -79,6 +79,6 @@ export function pendingModel<Row>(list: PendingList<Row>, today: Day): TableMode
     rows: [...body, total('total', `Grand Total  (${counted(groups.size, partyNoun)} · ${counted(rows.length, entries)})`, rows)],
     grid: true,
     digitsAsNumbers: true,
-    fileBase: list.fileBase ?? (title.replace(/[^A-Za-z0-9]+/g, '_') || 'Report'),
+    fileBase: list.fileBase || title.replace(/[^A-Za-z0-9]+/g, '_') || 'Report',
   }
 }
