@@ -455,6 +455,7 @@ test('an add-on can choose the supplier, queue products and save the payment; it
   await generate()
   expect(await page.evaluate(() => (window as unknown as Record<string, CallableFunction>).handleAcc!())).toBe('passok')
   expect(await page.$('#accountingModal.show')).toBeNull()
+  expect(await page.$eval(':focus', box => box.id)).toBe('productSearch') // more can be bought
 
   await page.evaluate(() => {
     const { productList } = window as unknown as { productList: BillingItem[] }

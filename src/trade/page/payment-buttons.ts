@@ -1,5 +1,5 @@
 // The buttons of the payment pop-up. Each saves the payment, and then goes on in its own way: to the next document, a printout or an e-way bill.
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { focusQuietly, rendered } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { stopAtWrongBox } from '../../toolkit/page/fields.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
@@ -83,7 +83,9 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     const after = await Promise.resolve(paid).then(next).catch(console.error) // the document is saved and paid
     if (after !== 'stays') return void renew().then(() => void (renewedAt = performance.now()))
     reopen()
-    focusQuietly(the('#generateInvoiceBtn')) // it opens the payment again
+    const product = the<HTMLInputElement>('#productSearch')
+    focusQuietly(rendered(product) ? product : the('#generateInvoiceBtn'))
+    product.select()
   }
 
   const isUsed = () => isOpen(modal.id) && !saving && !document.querySelector('.swal2-container')
