@@ -134,7 +134,7 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
   })
   for (const box of row.querySelectorAll<HTMLInputElement>('[data-side]')) {
     box.addEventListener('input', changed)
-    box.addEventListener('focus', ({ relatedTarget }) => relatedTarget === name && ledger && toAmount()) // also by Tab or a click
+    box.addEventListener('focus', ({ relatedTarget }) => relatedTarget === name && toAmount()) // also by Tab or a click, and before a ledger is chosen
   }
   side.value = sideName(dr_cr)
   if (begins === 0) setSide(0)
