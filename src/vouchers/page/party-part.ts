@@ -6,7 +6,9 @@ import { must } from '../../toolkit/page/ask.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 const ids = { modal: 'customerModal', form: 'customerForm', prefix: 'modal_' }
@@ -58,6 +60,12 @@ export function partyPart(side: 'Customer' | 'Supplier', adding: () => unknown) 
         goOnFromChoice(box())
       }
       the('#addPartyBtn').addEventListener('click', create)
+      publish({
+        saveParty(event?: Event) {
+          event?.preventDefault()
+          if (isOpen(ids.modal)) the<HTMLFormElement>(`#${ids.form}`).requestSubmit()
+        },
+      })
       addKeys([
         { key: 'Alt+C', label: 'Party', act: '#cus_autocomplete' },
         { key: 'Alt+A', label: 'New party', act: '#addPartyBtn' },
