@@ -1,5 +1,6 @@
 // Payments Pending: lists and settles what the company owes for expenses and purchases, its provisions, and what it has kept back for others.
 import { ask, must } from '../../toolkit/page/ask.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
@@ -10,6 +11,7 @@ import type { CreditorPayment, CreditorSettlement, OpenProvision, OwedExpense, P
 import { billEntry, type OpenEntry } from '../rules/pending.ts'
 import type { PendingFilter, PendingKind } from './pending-kind.ts'
 import { pendingScreen } from './pending-list.ts'
+import { amountIn, put } from './settlement-boxes.ts'
 
 type Asked = Pick<PendingFilter, 'fd' | 'td'>
 const period = ({ fd, td }: Asked) => ({ fd: fd || '1970-01-01', td: td || today(new Date()) })
@@ -209,6 +211,12 @@ publish({
   openModal: (id: number, _due: number, section: Section) => calls.pay(id, kinds[section]),
   openPayableModal: (id: number) => calls.pay(id, payables),
   openFullSettlement: (section: Section, party: number) => calls.settle(party, kinds[section]),
+  showCreditorFsDiscount(section: Section, amount: unknown) {
+    const { discount } = kinds[section]
+    the('#fullSettlementModal .waives').hidden = !discount
+    put('fs_discount', discount ? Number(amount) || 0 : 0)
+  },
+  creditorFsDiscount: () => Math.max(0, amountIn('fs_discount')),
   openPaymentModalFromDaybook: ofPurchases.one,
   openExpensePaymentModalFromDaybook: ofExpenses.one,
   openProvisionPaymentModalFromDaybook: ofProvisions.one,
