@@ -10,6 +10,8 @@ export type DocType = 'DC' | 'PROFORMA' | 'OFFLINE_SO' | 'PURCHASE' | 'SALES_RET
 
 export interface PrintedLine {
   prod_id: number
+  /** The product's id once more, where add-ons look for it. */
+  id?: number
   prod_name: string
   barcode?: string
   hsn_code: string

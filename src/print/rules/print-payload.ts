@@ -11,6 +11,7 @@ import { docTypeOf } from './words.ts'
 /** Returns a line as it is printed; a bill without tax shows no rate. */
 const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   prod_id: line.id,
+  id: line.id,
   prod_name: line.prod_name,
   barcode: line.barcode,
   hsn_code: line.hsn_code,

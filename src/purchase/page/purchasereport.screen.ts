@@ -44,7 +44,8 @@ const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData, f
       Promise.all([must('getPurchaseInvoiceForPrint', { invoiceId }), ask('getSettings')]),
     )
     if (!saved) throw new Unanswered('Invoice not found')
-    await act(settingsOf(settings).template_id, savedCopy(saved, row), failed) // the usual template when the settings can't be read
+    const templateId = settingsOf(settings).template_id // the usual one when the settings can't be read
+    await act(templateId, { ...savedCopy(saved, row), templateId }, failed)
   })
 
 const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
