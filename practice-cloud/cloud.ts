@@ -230,7 +230,10 @@ function get(path: string, response: ServerResponse, feed: Feed) {
   const file = feed.get(path)
   if (file) return void response.writeHead(200, { 'content-length': file.length }).end(file)
   if (path === 'generate_204') return void response.writeHead(204).end()
-  if (path === releasePage) return void response.writeHead(200, { 'content-type': 'text/html; charset=utf-8' }).end(releaseDetails)
+  if (path === releasePage) {
+    const headers = { 'content-type': 'text/html; charset=utf-8', 'x-frame-options': 'SAMEORIGIN' } // as many sites send
+    return void response.writeHead(200, headers).end(releaseDetails)
+  }
   if (path === outlinesPage) return void response.writeHead(200, { 'content-type': 'application/geo+json' }).end(JSON.stringify(stateOutlines))
   if (isTile(path)) return void response.writeHead(200, { 'content-type': 'image/png' }).end(tile)
   if (path === 'search') return void response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(places))
