@@ -12,7 +12,7 @@ const own: number[] = Object.values(heads)
 /** SQL: where an account can be used. Old books have balances that no entry explains, so these count, too. */
 const uses = [
   'SELECT id FROM exp_mas WHERE per_sub_id = ? AND del_flag = 0',
-  "SELECT id FROM jv_det WHERE led_src = 'head' AND led_id = ? AND del_flag = 0",
+  "SELECT l.id FROM jv_det l JOIN jv_mas j ON j.id = l.jv_id AND j.del_flag = 0 WHERE l.led_src = 'head' AND l.led_id = ? AND l.del_flag = 0",
   'SELECT id FROM adv_pay WHERE adv_stat = 1 AND cus_id = ? AND del_flag = 0',
   'SELECT id FROM payable_line WHERE cost_head = ? AND del_flag = 0',
   'SELECT id FROM per_mas_trans WHERE per_id = ? AND per_amt <> 0 AND del_flag = 0',

@@ -82,9 +82,10 @@ export async function hasDocuments(db: Database) {
 
 /**
  * The SQL condition that leaves out rows whose ids are those of another master: lines of fixed assets, which name no product, and advances to employees and for
- * expenses, which name no party.
+ * expenses, which name no party. It also leaves out the lines of deleted journals.
  */
 function ofMaster(table: string) {
+  if (table === 'jv_det') return 'AND jv_id IN (SELECT id FROM jv_mas WHERE del_flag = 0)'
   if (table === 'adv_pay') return `AND adv_stat = 0 AND per_sub_id <> ${heads.employeeAdvance}`
   const of = [...Object.values(trades), ...Object.values(paperTables)].find(({ lines, type }) => type && lines === table)
   return of ? `AND bill_mas_id NOT IN (SELECT id FROM ${of.bill} WHERE ${of.type} = 1)` : ''
