@@ -208,6 +208,8 @@ publish({
   loadAll: calls.load,
   exportExcel: (section: Section) => calls.save('xlsx', kinds[section] ?? expenses),
   exportPDF: (section: Section) => calls.save('pdf', kinds[section] ?? expenses),
+  setExpenseFocus: (place: number) => calls.markGroup(place, expenses),
+  setPurchaseFocus: (place: number) => calls.markGroup(place, purchases),
   openModal: (id: number, _due: number, section: Section) => calls.pay(id, kinds[section]),
   openPayableModal: (id: number) => calls.pay(id, payables),
   openFullSettlement: (section: Section, party: number) => calls.settle(party, kinds[section]),

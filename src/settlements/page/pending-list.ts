@@ -359,6 +359,16 @@ export function pendingScreen({
         const row = rows().find(({ ownerId }) => ownerId === Number(party))
         await payments.payGroup(row?.key ?? '', row)
       },
+      /** Marks a group by its place in the list, from 1, while the list shows this kind. A place beyond one end marks the group at the other end. */
+      markGroup(place: number, of: PendingKind) {
+        if (of !== kind) return
+        page.cursor.markRow()
+        page.cursor.press('End') // builds all rows of a long list
+        const rows = [...page.list.body.querySelectorAll('tr[data-place]')]
+        const heads = rows.filter(row => row.matches('.head'))
+        const head = place < 1 ? heads.at(-1) : (heads[place - 1] ?? heads[0])
+        if (head) page.cursor.markAt(rows.indexOf(head))
+      },
     },
     /** Shows a kind, and then the saved receipt that the address names, unless `isNamed` is false. */
     async open(chosen = kind, isNamed = true) {
