@@ -6,7 +6,7 @@ import { shortName } from '../rules/names.ts'
 import type { FootRow } from '../rules/sheets.ts'
 import { amountColumn, balanceColumn, nameColumn } from './ledger-columns.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
-import { bankMembers, type Member, namedMembers, partyMembers } from './read-members.ts'
+import { bankMembers, type Member, namedMembers, partyMembers, type Reader } from './read-members.ts'
 
 /** Returns the foot of the list. `isWhole`: all accounts have been read, so they can be summed. */
 function footOf(members: readonly Member[], isWhole: boolean): FootRow[] {
@@ -64,17 +64,20 @@ export function membersPage({ period: periodNow, partiesIn, banks, periodChosen,
   })
 
   async function read(ledger: LedgerRef, rollup: Rollup) {
-    shown = { ledger, rollup }
+    const own = { ledger, rollup }
+    shown = own
     const period = await periodNow()
     const title = `${shortName(ledger.name) || 'Accounts'} — Individual Accounts`
-    const showSoFar = (members: Member[]) =>
-      shown?.ledger === ledger && sheet.isActive() && sheet.show({ title, period, rows: members, foot: footOf(members, false) }, { anew: false })
+    const reader: Reader = {
+      isWaiting: () => shown === own,
+      showSoFar: members => sheet.isActive() && sheet.show({ title, period, rows: members, foot: footOf(members, false) }, { anew: false }),
+    }
     await sheet.load(title, period, async () => {
       const members = isNamedInEntries(rollup)
         ? await namedMembers(ledger, period)
         : rollup === 'bank'
-          ? await bankMembers(banks(), period, showSoFar)
-          : await partyMembers(rollup, period, await partiesIn(period), showSoFar)
+          ? await bankMembers(banks(), period, reader)
+          : await partyMembers(rollup, period, await partiesIn(period), reader)
       const rows = members ?? [] // parties who owe only other income are accounts, too: then the list stays empty, and doesn't say that there are none
       return { title, period, rows, none: members && '', foot: footOf(rows, true) }
     })

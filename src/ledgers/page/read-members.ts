@@ -18,9 +18,6 @@ export interface Member {
   closing: number
 }
 
-/** How many ledgers are read at the same time. */
-const atOnce = 6
-
 /**
  * Returns the people whom a ledger's entries name, such as employees with an advance. Each has figures for the period; what was brought forward counts as debit
  * or credit, for only ledgers have an opening balance. Undefined when there is nobody.
@@ -79,48 +76,48 @@ async function startOf(day: Day) {
   return opening ? firstDay(years)! : from
 }
 
-/** Called now and then while accounts are read, with those that have been read so far, in the order of their names. */
-type ShowSoFar = (members: Member[]) => unknown
+/** The page for which accounts are read. */
+export interface Reader {
+  /** False when the page has begun to read anew: then the accounts that are left aren't read. */
+  isWaiting: () => boolean
+  /** Called now and then with the accounts that have been read so far, in the order of their names. */
+  showSoFar: (members: Member[]) => unknown
+}
 
 /**
- * Reads ledgers, several at a time, and returns each with its figures for a period. Undefined when there are no `ledgers`; empty when none has figures. `read`
- * reads the entries of one ledger.
+ * Reads ledgers, one after the other, and returns each with its figures for a period. Undefined when there are no `ledgers`; empty when none has figures.
+ * `read` reads the entries of one ledger.
  */
-async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (ledger: LedgerRef) => Promise<LedgerTransactions>, showSoFar: ShowSoFar) {
+async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (ledger: LedgerRef) => Promise<LedgerTransactions>, reader: Reader) {
   if (ledgers.length === 0) return
-  const members: (Member | undefined)[] = []
-  const ready = () => members.filter(member => member !== undefined)
-  let next = 0
+  const members: Member[] = []
   let shownAt = performance.now()
-  const readOn = async () => {
-    while (next < ledgers.length) {
-      const place = next++
-      const ledger = ledgers[place]!
-      members[place] = memberOf(ledger, await read(ledger), period)
-      if (performance.now() - shownAt < 400) continue
-      showSoFar(ready())
-      shownAt = performance.now()
-    }
+  for (const ledger of ledgers) {
+    const member = memberOf(ledger, await read(ledger), period)
+    if (!reader.isWaiting()) break
+    if (member) members.push(member)
+    if (performance.now() - shownAt < 400) continue
+    reader.showSoFar([...members])
+    shownAt = performance.now()
   }
-  await Promise.all(Array.from({ length: atOnce }, readOn))
-  return ready()
+  return members
 }
 
 /** Returns the company's bank accounts with their figures for a period. */
-export const bankMembers = (banks: readonly BankBalance[], period: Period, showSoFar: ShowSoFar) =>
+export const bankMembers = (banks: readonly BankBalance[], period: Period, reader: Reader) =>
   membersOf(
     banks.map(({ id, org_bank_name }) => ({ id, name: org_bank_name, kind: 'orgbank' })),
     period,
     ledger => readLedger(ledger, period),
-    showSoFar,
+    reader,
   )
 
 /**
  * Returns the customers ("debtor") or suppliers ("creditor") with their figures for `period`. Lists only parties with entries or open bills in the period
  * `listedIn`.
  */
-export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, showSoFar: ShowSoFar) {
+export async function partyMembers(side: 'debtor' | 'creditor', period: Period, listedIn: Period, reader: Reader) {
   const [parties, advances] = await Promise.all([partiesOf(side, listedIn), unusedAdvances(period.to)])
   const since = { ...period, from: await startOf(period.from) }
-  return membersOf(parties, period, ledger => readLedger(ledger, since, advances), showSoFar)
+  return membersOf(parties, period, ledger => readLedger(ledger, since, advances), reader)
 }
