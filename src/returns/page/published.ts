@@ -2,6 +2,8 @@
 import { settingsOf } from '../../core/rules/settings.ts'
 import { askPatiently } from '../../toolkit/page/ask.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { billChoice } from './bill-choice.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { Catalogue, ReturnProfile } from './profile.ts'
@@ -14,6 +16,8 @@ export function publishReturn(
   goods: () => Omit<Catalogue, 'customers'>,
 ) {
   const ofSupplier = side === 1
+  if (kind !== 'warrantyReturn')
+    publish({ [ofSupplier ? 'convertToWordsPR' : 'convertToWordsSR']: (amount: unknown) => rupeesInWords(readAmount(amount) ?? 0) })
   publishLive({
     [ofSupplier ? 'currentReturnSupplier' : 'currentReturnCustomer']: () => now().customer ?? null,
     currentTaxType: () => now().customer?.tax_type ?? 0,
