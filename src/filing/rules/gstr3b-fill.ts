@@ -1,6 +1,7 @@
 // Fills the form of GSTR-3B: with the portal's own values, with the sales in the books, and with credit from GSTR-2B or from purchases.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Gstr1Return, suppliesIn, suppliesTotal } from '../../gst/rules/return-json.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney, rupees } from '../../toolkit/rules/inr.ts'
 import type { creditOf } from './gstr2b.ts'
@@ -146,7 +147,7 @@ export function fillCredit(form: Gstr3bForm, { itc, reverse }: Pick<ReturnType<t
  * without a GSTR-2B.
  */
 export function boughtIn(rows: readonly GstInputRow[]): { taxes: Taxes; count: number } {
-  const bought = rows.filter(({ gst_num, type }) => gst_num.trim() && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
+  const bought = rows.filter(({ gst_num, type }) => hasGst(gst_num) && ['Purchase', 'Expense', 'Purchase Return'].includes(type))
   const sum = (tax: 'igst' | 'cgst' | 'sgst') => roundMoney(bought.reduce((all, row) => all + row[tax], 0))
   return { taxes: { iamt: sum('igst'), camt: sum('cgst'), samt: sum('sgst'), csamt: 0 }, count: bought.length }
 }

@@ -2,6 +2,7 @@
 // one invoice at most; the earlier invoice of the statement wins.
 import type { GstInputRow } from '../../gst/rules/excel-report.ts'
 import { type Day, indiaDay, isDay, slashedDay, today } from '../../toolkit/rules/calendar.ts'
+import { hasGst } from '../../toolkit/rules/fields.ts'
 import { groupsOf } from '../../toolkit/rules/groups.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Gstr2bDocRow } from './gstr2b.ts'
@@ -69,7 +70,7 @@ interface Entry extends Side {
 
 /** Returns the purchases and expenses by supplier and number. A bill of several lines, or entered twice, is one entry. */
 function entriesOf(rows: readonly GstInputRow[]) {
-  const bills = rows.filter(({ gst_num, inv_num, type }) => gst_num.trim() && inv_num && inv_num !== '0' && (type === 'Purchase' || type === 'Expense'))
+  const bills = rows.filter(({ gst_num, inv_num, type }) => hasGst(gst_num) && inv_num && inv_num !== '0' && (type === 'Purchase' || type === 'Expense'))
   const gstinOf = (row: GstInputRow) => row.gst_num.trim().toUpperCase()
   const keyOf = (row: GstInputRow) => (row.type === 'Purchase' ? `${gstinOf(row)}|${plain(row.inv_num)}` : `${gstinOf(row)}|EXPENSE|${row.inv_num}`)
   const entries = new Map<string, Entry>()

@@ -16,7 +16,7 @@ test('the GSTR-3B of a month has the figures that were worked out by hand', asyn
     bought('Purchase', 200, { cgst: 18, sgst: 18 }),
     bought('Purchase', 1000, { igst: 180 }),
     bought('Purchase Return', -50, { cgst: -4.5, sgst: -4.5 }),
-    bought('Expense', 100, { cgst: 9, sgst: 9 }, ''),
+    bought('Expense', 100, { cgst: 9, sgst: 9 }, '0'), // some servers keep this for no GSTIN
     bought('Other Income', 100, { cgst: 9, sgst: 9 }),
   ])
   expect([count, fillBought(form, taxes)]).toEqual([3, 3])
