@@ -28,8 +28,8 @@ const truck = html`<i class="bi bi-truck"></i>`
 export const action = (look: string, icon: string, title: string, id?: string) =>
   html`<button type="button" class="ewb-act ${look}" title="${title}"${id && html` id="${id}"`}><i class="bi ${icon}"></i></button>`
 
-/** The latest drawing of each place: an earlier one that is still waiting for its answer draws nothing. */
-const drawn = new WeakMap<Element, object>()
+/** The latest drawing of each place, with its document's id: an earlier drawing that is still waiting for its answer draws nothing. */
+const drawn = new WeakMap<Element, { id?: number | null }>()
 
 const listeners = new Set<(details: VehicleDetails, id: number) => void>()
 /** Calls `tell` whenever the transport of a document is saved here, for a page that shows some of it. */
@@ -72,7 +72,8 @@ function documentEway(given: EwayKind, words: Words) {
     /** Draws the document's e-way bill into `container`, or the buttons that make one. Without an `id` the buttons ask the user to save first. */
     async renderStatus(container: HTMLElement | null | undefined, id?: number | null) {
       if (!container) return
-      const turn = {}
+      const turn = { id }
+      if (drawn.get(container)?.id !== id) container.replaceChildren() // its buttons are for another document
       drawn.set(container, turn)
       const isLate = () => drawn.get(container) !== turn
       const isOn = await isEnabled()

@@ -20,7 +20,8 @@ export function showEway({ bill, payment, settings }: Opened) {
   const place = the('#purEwayStatus')
   const draw = () => void PurchaseEway.renderStatus(place, bill.now.savedId)
   bill.whenChanged(({ savedId }, before) => savedId !== before.savedId && draw())
-  draw()
+  // A saved purchase that is still being read has no buttons yet: they would ask the user to save it first.
+  if (bill.now.savedId !== null || !new URLSearchParams(location.search).has('edit')) draw()
   bill.wanted.on(async () => {
     const { savedId } = bill.now
     const held = savedId !== null && (await ui.busy('Saving…', () => purchaseAtPortal(savedId)).catch(() => undefined))
