@@ -12,11 +12,11 @@ publish({ PurchaseEway })
 
 /**
  * Shows the e-way bill of a purchase, and adds a button to the payment that makes an e-way bill. Asks before a correction, because the tax portal keeps the old
- * figures. Does nothing unless the company makes e-way bills.
+ * figures. Shows nothing unless the company makes e-way bills.
  */
 export function showEway({ bill, payment, settings }: Opened) {
+  the('.bill-actions').insertAdjacentHTML('afterbegin', html`<div class="me-auto" id="purEwayStatus"></div>`.text) // add-ons look for it
   if (!settings.e_way_bill_enabled) return
-  the('.bill-actions').insertAdjacentHTML('afterbegin', html`<div class="me-auto" id="purEwayStatus"></div>`.text)
   const place = the('#purEwayStatus')
   const draw = () => void PurchaseEway.renderStatus(place, bill.now.savedId)
   bill.whenChanged(({ savedId }, before) => savedId !== before.savedId && draw())
