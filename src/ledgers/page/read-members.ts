@@ -18,6 +18,9 @@ export interface Member {
   closing: number
 }
 
+/** How many ledgers are read at the same time. */
+const atOnce = 6
+
 /**
  * Returns the people whom a ledger's entries name, such as employees with an advance. Each has figures for the period; what was brought forward counts as debit
  * or credit, for only ledgers have an opening balance. Undefined when there is nobody.
@@ -85,22 +88,27 @@ export interface Reader {
 }
 
 /**
- * Reads ledgers, one after the other, and returns each with its figures for a period. Undefined when there are no `ledgers`; empty when none has figures.
- * `read` reads the entries of one ledger.
+ * Reads ledgers, several at a time, and returns each with its figures for a period. Undefined when there are no `ledgers`; empty when none has figures. `read`
+ * reads the entries of one ledger.
  */
 async function membersOf(ledgers: readonly LedgerRef[], period: Period, read: (ledger: LedgerRef) => Promise<LedgerTransactions>, reader: Reader) {
   if (ledgers.length === 0) return
-  const members: Member[] = []
+  const members: (Member | undefined)[] = []
+  const ready = () => members.filter(member => member !== undefined)
+  let next = 0
   let shownAt = performance.now()
-  for (const ledger of ledgers) {
-    const member = memberOf(ledger, await read(ledger), period)
-    if (!reader.isWaiting()) break
-    if (member) members.push(member)
-    if (performance.now() - shownAt < 400) continue
-    reader.showSoFar([...members])
-    shownAt = performance.now()
+  const readOn = async () => {
+    while (next < ledgers.length && reader.isWaiting()) {
+      const place = next++
+      const ledger = ledgers[place]!
+      members[place] = memberOf(ledger, await read(ledger), period)
+      if (performance.now() - shownAt < 400 || !reader.isWaiting()) continue
+      reader.showSoFar(ready())
+      shownAt = performance.now()
+    }
   }
-  return members
+  await Promise.all(Array.from({ length: atOnce }, readOn))
+  return ready()
 }
 
 /** Returns the company's bank accounts with their figures for a period. */
