@@ -85,8 +85,10 @@ export function rowMenu<Row>(button: HTMLButtonElement, actions: RowAction<Row>[
     else void offered[Number(index)]!.act(row)
   })
   const { signal } = opened
-  const outside = ({ target }: Event) => !menu.contains(target as Node) && !button.contains(target as Node) && close?.()
-  document.addEventListener('click', outside, { signal, capture: true })
+  const isOwn = (element: EventTarget | null) => [menu, button].some(own => own.contains(element as Node | null))
+  document.addEventListener('click', ({ target }) => isOwn(target) || close?.(), { signal, capture: true })
+  // A key such as End or Alt+F takes the cursor elsewhere. When another window comes to the front, the menu stays.
+  menu.addEventListener('focusout', ({ relatedTarget }) => document.hasFocus() && !isOwn(relatedTarget) && close?.(), { signal })
   // A frame later: the scroll that has brought the row into view closes nothing.
   requestAnimationFrame(() => {
     for (const type of ['scroll', 'resize']) window.addEventListener(type, () => close?.(), { signal, capture: true })
