@@ -8,6 +8,7 @@ import { piecesIn } from '../books/stock.ts'
 import { entryDay } from '../books/years.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { inclusivePage } from '../orders/rules/from-bill.ts'
+import { repeatedName } from '../orders/rules/routes.ts'
 import type { PurchaseChallan } from '../purchase/rules/purchase-record.ts'
 import { financialYear, startYear, storedTime, today } from '../toolkit/rules/calendar.ts'
 import { roundMoney, roundToRupee } from '../toolkit/rules/inr.ts'
@@ -219,6 +220,8 @@ export const orders: Subsystem = {
       return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
     },
     async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
+      const twice = repeatedName(locations)
+      if (twice) return refuse(twice.text)
       const saved = id ? id : await db.insert('route_mas', route)
       if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
       await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // a deleted place keeps its name for the orders that go there

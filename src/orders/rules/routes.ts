@@ -67,15 +67,22 @@ interface RouteFault {
   box?: 'loc_name' | 'lat' | 'lng'
 }
 
+/**
+ * Returns the first name that a location shares with one before it: its place in the list, and the error. Capitals and spaces around a name make no difference.
+ */
+export function repeatedName(locations: readonly { loc_name: string }[]) {
+  const names = locations.map(({ loc_name }) => loc_name.trim().toLowerCase())
+  const place = names.findIndex((name, place) => names.indexOf(name) < place)
+  return place < 0 ? undefined : { place, text: `"${names[place]}" is added twice on this route.` }
+}
+
 /** Returns the `route` as it is sent to be saved, or its first `fault`. */
 export function routeToSave(route: EditedRoute): { route: RouteToSave } | { fault: RouteFault } {
   const route_name = route.route_name.trim()
   if (!route_name) return { fault: { title: 'Route name', text: 'Enter the main route name.' } }
   const named = route.locations.map((place, row) => ({ ...place, loc_name: place.loc_name.trim(), row })).filter(({ loc_name }) => loc_name)
-  const names = named.map(({ loc_name }) => loc_name.toLowerCase())
-  const twice = named.find((_, place) => names.indexOf(names[place]!) < place)
-  if (twice)
-    return { fault: { title: 'Duplicate location', text: `"${twice.loc_name.toLowerCase()}" is added twice on this route.`, row: twice.row, box: 'loc_name' } }
+  const twice = repeatedName(named)
+  if (twice) return { fault: { title: 'Duplicate location', text: twice.text, row: named[twice.place]!.row, box: 'loc_name' } }
   for (const place of named) {
     const box = (['lat', 'lng'] as const).find(side => place[side].trim() !== '' && coord(place[side], side) === null)
     if (box) return { fault: { title: 'Check location', text: `Latitude / longitude of "${place.loc_name}" is not valid.`, row: place.row, box } }
