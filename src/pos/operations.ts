@@ -136,6 +136,12 @@ export interface BillToPayLater {
   item_count: number
 }
 
+/** What an add-on asks of the server's held orders: an action such as "claim", with the fields that are sent. */
+export interface HeldOrderCall {
+  action: string
+  payload?: object
+}
+
 /** What servers do with held orders. Most of it is asked by the host itself. */
 export const heldOrderAction = {
   posHoldSave: ofOrder<{ entry: HeldOrder; strict_table?: 0 | 1; from: number | null }>(write, 'posHoldSave_desk'),
@@ -256,6 +262,8 @@ export const pos = {
    * `guests`: the visit of guests who ordered by phone; their order is cancelled, too.
    */
   discardHeldOrder: local<HoldAnswer, { key: string; from: number; ticket?: KotRequest; guests?: Seat['soSync'] }>('aside', refused),
+  /** Does one of the server's actions by its name, such as "save" or "list". Only for add-ons: Nivra's own counter asks for the operations above. */
+  heldOrderAction: local<ApiReply, HeldOrderCall>('aside', message => ({ success: false, message })),
 }
 
 /** What is on the poster of a company or a table. Without a token there is no code yet. */

@@ -11,6 +11,7 @@ import type { Origins } from '../../trade/rules/origins.ts'
 import { type BillToPayLater, type HeldRow, heldOrderAction, pos } from '../operations.ts'
 import { keyOfVisit, TAKEN, whereKept } from '../rules/held-order.ts'
 import { seenIn } from '../rules/order-changes.ts'
+import { actionByName } from './action-by-name.ts'
 import { changedElsewhere, claimOrder, type Elsewhere, saveOrder, whyNotBilled } from './claim-order.ts'
 import { isPlaceBilled, isSilent, waitingSender } from './send-waiting.ts'
 import { type Waiting, type WaitingOrders, waitingOrders } from './waiting-orders.ts'
@@ -197,6 +198,7 @@ export function openHeldOrders(
       if (ticket) kitchen.take(ticket)
       return { success: true }
     },
+    heldOrderAction: actionByName(cloud),
   }
 
   return {
