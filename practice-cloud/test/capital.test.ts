@@ -144,6 +144,15 @@ test('a company brings its balances along, and its first balance sheet is right'
   expect(await disagreements(db)).toEqual([])
 })
 
+test('capital that is entered before any other opening stands on the balance sheet at once', async () => {
+  const { db, must, begun, id } = await anEmptyCompany()
+  const owner = { investor_id: await id('SELECT id FROM investor_mas'), investor_name: 'Asha Rao' }
+  await must('saveOpeningInvest_desk', { ...owner, op_id: 0, entry_date: begun, invest_type: 1, amount: 70_000, descr: '' })
+  const { data } = await must('getBalanceSheet_desk', { fy_id: (await db.find('fy_mas', { active: 1 }))[0]!.id, netProfitValue: 0, netLossValue: 0 })
+  expect(data.map(({ p_name }: Request) => p_name)).toEqual(['Capital\n   Asha Rao - 70000\n   Difference in opening balances - -70000'])
+  expect(await disagreements(db)).toEqual([])
+})
+
 test('the lists of openings tell what ledgers and parties have from last year, as its balance sheet says', async () => {
   const { db, must } = await openTill({ onBoth: true })
   const [year] = await db.query<{ id: number }>('SELECT id FROM fy_mas WHERE to_dt < (SELECT from_dt FROM fy_mas WHERE active = 1) ORDER BY to_dt DESC')

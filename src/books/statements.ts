@@ -174,8 +174,9 @@ const balances = async (db: Database, to: Day) => [...(await headsIn(db, { to },
 /** The ledgers of trading, profit and loss with entries in a period, each with the sum. */
 const results = async (db: Database, span: Span) => [...(await headsIn(db, span, false)), ...(await othersIn(db, span, false))]
 
-/** Statements leave out ledgers whose balance is 0, except for a company's reserves. */
-const isOpen = ({ kind, debit }: Ledger) => debit !== 0 || kind === 'surplus'
+const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
+/** Statements leave out ledgers whose balance is 0, except for a company's reserves, and for capital of which owners have a part all the same. */
+const isOpen = (ledger: Ledger) => ledger.debit !== 0 || ledger.kind === 'surplus' || isCapital(ledger)
 /** Returns the ledgers of trading, profit and loss that have moved in a period, each with the sum. */
 export const movements = async (db: Database, span: Span) => (await results(db, span)).filter(isOpen)
 
@@ -272,17 +273,17 @@ async function balancesWith(db: Database, span: Required<Span>, lastYear?: NetRe
   const earnings = await earnedBefore(db, from, to, lastYear)
   const all = await balances(db, to)
   const keeps = await isCompany(db)
-  const isCapital = ({ kind, id }: Ledger) => kind === 'investment' && id === CAPITAL
   const total = roundMoney((await openingStockValue(db, { to })) + (keeps ? 0 : earnings) - (all.find(isCapital)?.debit ?? 0))
   const eve = addDays(from, -1)
   const capitalOn = async (day: Day) =>
     (await capitalPutIn(db, { to: day })) + (await openingStockValue(db, { to: day })) + (keeps ? 0 : await earned(db, { to: day < eve ? day : eve }))
   // A company's profit isn't the owners', so those who brought nothing aren't named.
-  const owners = total ? (await ownersParts(db, total, to, capitalOn)).filter(([, amount]) => amount || !keeps) : []
+  const owners = (await ownersParts(db, total, to, capitalOn)).filter(([, amount]) => amount || !keeps)
   const group = await groupAs(db, 'capital')
   const owned = { isDebit: false, group }
   return [
-    ...(total
+    // On a company's first day the whole can be 0: what owners have entered, less the difference to the openings that are still missing.
+    ...(total || owners.some(([, amount]) => amount)
       ? [
           {
             ...owned,
