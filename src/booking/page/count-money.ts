@@ -2,18 +2,24 @@
 import { compareMoney, trimmedRupees } from '../../toolkit/rules/inr.ts'
 
 const LASTS_MS = 420
-const shown = new WeakMap<HTMLElement, number>()
+/** For each element the amount that it shows now, and the number of the run that leads to the next one. */
+const shown = new WeakMap<HTMLElement, { amount: number; run: number }>()
 
-/** Shows the amount `to` in the element, counting up or down from the amount that it showed before. */
+/** Shows the amount `to` in the element, counting up or down from the amount that it shows. */
 export function countMoney(element: HTMLElement, to: number) {
-  const from = shown.get(element) ?? 0
-  shown.set(element, to)
-  if (compareMoney(to, from) === 0) return void (element.textContent = trimmedRupees(to))
+  const { amount: from, run: last } = shown.get(element) ?? { amount: 0, run: 0 }
+  const run = last + 1
+  const say = (amount: number) => {
+    shown.set(element, { amount, run })
+    element.textContent = trimmedRupees(amount)
+  }
+  say(compareMoney(to, from) === 0 ? to : from)
+  if (compareMoney(to, from) === 0) return
   const began = performance.now()
   const frame = (now: number) => {
-    if (shown.get(element) !== to) return // a newer amount counts now
+    if (shown.get(element)!.run !== run) return // a newer amount counts now
     const part = Math.min(Math.max(now - began, 0) / LASTS_MS, 1)
-    element.textContent = trimmedRupees(from + (to - from) * (1 - (1 - part) ** 3))
+    say(from + (to - from) * (1 - (1 - part) ** 3))
     if (part < 1) requestAnimationFrame(frame)
   }
   requestAnimationFrame(frame)
