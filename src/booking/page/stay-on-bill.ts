@@ -26,6 +26,9 @@ function sayTax({ now: { party } }: SaleBill) {
 
 const hasWrongTax = ({ party, lines }: SaleBill['now']) => party?.tax_type === 1 && lines.some(({ hsn_code }) => isServedHere(hsn_code ?? ''))
 
+/** At the counter by touch the order makes room for all lines of the text above it. */
+const aboveOrder = new ResizeObserver(([said]) => the('#page').style.setProperty('--stay-says', `${(said!.target as HTMLElement).offsetHeight}px`))
+
 /** Shows above the lines which stay this bill is for. That isn't printed. */
 function say(stay: BilledStay, bill: SaleBill, missing: readonly { name: string }[] = []) {
   for (const said of document.querySelectorAll('.stay-says')) said.remove()
@@ -35,6 +38,8 @@ function say(stay: BilledStay, bill: SaleBill, missing: readonly { name: string 
   }<span class="warn stay-tax"> · This guest has IGST. ${toMend}</span>`
   the('.bill-head').insertAdjacentHTML('beforeend', html`<div class="stay-says">${text}</div>`.text)
   the('#page').insertAdjacentHTML('beforeend', html`<div class="stay-says at-counter">${text}</div>`.text) // the counter by touch hides the bill's head
+  aboveOrder.disconnect()
+  aboveOrder.observe(the('.stay-says.at-counter'))
   sayTax(bill)
 }
 
