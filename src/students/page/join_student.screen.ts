@@ -98,6 +98,12 @@ function sum(at: number, box: HTMLInputElement) {
   the('[data-total]', row).textContent = total.toFixed(2)
 }
 
+/** Keeps a concession that is shown cut to the fees: the former one doesn't come back with the next fee. */
+function keepCut(student: PlannedStudent) {
+  const { concession_amt, concession_per } = concessionOf(student)
+  if (Number(student.concession_amt) > Number(concession_amt)) Object.assign(student, { concession_amt, concession_per })
+}
+
 const placeOf = (element: Element) => {
   const at = Number(element.closest<HTMLElement>('tr')!.dataset.at)
   return { at, line: Number(element.closest<HTMLElement>('[data-line]')?.dataset.line) }
@@ -119,7 +125,9 @@ body.addEventListener('input', event => {
 // Typing alone doesn't change which fee was picked: unless the text names another fee, or the box is empty, it says the picked one again.
 body.addEventListener('focusout', ({ target }) => {
   const box = target as HTMLInputElement
-  if (box.dataset.box !== 'product' || !box.isConnected) return
+  if (!box.isConnected) return
+  if (box.dataset.box === 'amount') keepCut(students[placeOf(box).at]!)
+  if (box.dataset.box !== 'product') return
   const { at, line } = placeOf(box)
   const fee = students[at]!.fees[line]!
   const picked = products.find(({ id }) => id === fee.product_id)
@@ -165,7 +173,10 @@ body.addEventListener('click', ({ target }) => {
     return next && focusQuietly(next)
   }
   if (does.dataset.does === 'add') student.fees.push(newFee())
-  else if (student.fees.length > 1) student.fees.splice(line, 1)
+  else if (student.fees.length > 1) {
+    student.fees.splice(line, 1)
+    keepCut(student)
+  }
   const boxes = [...redraw(at).querySelectorAll<HTMLElement>('[data-box=product]')]
   if (does.dataset.does === 'add') boxes.at(-1)!.focus()
   else focusQuietly(boxes[line] ?? boxes.at(-1)!)
