@@ -1,5 +1,4 @@
 // Describes this PC's part in its shop's network: the record behind chip, window and router, and the texts that users read.
-import type { Day } from '../../toolkit/rules/calendar.ts'
 import type { ShopServer } from '../../toolkit/rules/notices.ts'
 
 /** A change that could not be sent between Shop Server and cloud. */
@@ -13,7 +12,7 @@ export interface Failure {
 }
 /** A one-time password that the Shop Server gave out while the internet was down. */
 export interface OfflineCode {
-  to: Day
+  to: string
   code: string
   at: string | number
 }
