@@ -2,14 +2,26 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
+import { html } from '../../toolkit/rules/html.ts'
+import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { amountFields, amountHeads, type PayrollLine, payrollLines, warnOfPaid } from '../rules/payroll-sheet.ts'
 import { saveWagesOfDay } from './less-than-paid.ts'
 import { suggestedWages } from './suggested-wages.ts'
 
+/** Shows a cell as the workbook has it, without commas and month names. */
+const asRead = (cell: SheetCell) => html`<span class="no-comma">${cell}</span>`
 const columns: Column<PayrollLine>[] = [
-  { name: 'date', head: 'Date' },
+  { name: 'date', head: 'Date', show: ({ date }) => asRead(date) },
   { name: 'name', head: 'Name', rest: true },
-  ...amountFields.map((part): Column<PayrollLine> => ({ name: part, head: amountHeads[part], kind: 'count', value: ({ cells }) => cells[part] })),
+  ...amountFields.map(
+    (part): Column<PayrollLine> => ({
+      name: part,
+      head: amountHeads[part],
+      kind: 'count',
+      value: ({ cells }) => cells[part],
+      show: ({ cells }) => asRead(cells[part]),
+    }),
+  ),
 ]
 
 /** Returns `template`, which saves an empty workbook for wages, and `bringIn`, which imports a filled one. `saved` is called after an import. */
