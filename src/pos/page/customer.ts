@@ -43,7 +43,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
     line: party =>
-      html`${circle(party.cus_name, initials(party.cus_name).charAt(0))} <b>${party.cus_name}</b> <small class="muted">${phoneOf(party)}</small>${
+      html`${circle(party.cus_name, [...initials(party.cus_name)][0])} <b>${party.cus_name}</b> <small class="muted">${phoneOf(party)}</small>${
         party.id === bill.now.party?.id && html` <i class="bi bi-check-lg good" title="Customer of this order"></i>`
       }`,
     key: party => party.id,

@@ -160,7 +160,8 @@ export const tintOf = (name: string) => {
 /** Returns two capitals for a name: "Green Valley Stores" → "GV", "Raju" → "RA". An empty name gives "?". */
 export function initials(name: string) {
   const [first = '?', second] = name.trim().split(/\s+/).filter(Boolean)
-  return (second ? first.charAt(0) + second.charAt(0) : first.slice(0, 2)).toUpperCase()
+  const letters = second ? [[...first][0], [...second][0]] : [...first].slice(0, 2) // a name may begin with an emoji, which takes two places in a text
+  return letters.join('').toUpperCase()
 }
 
 /** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and some lists hide. */
