@@ -140,7 +140,7 @@ interface SheetImport<Line extends SheetLine> {
   chooser?: string
   texts: {
     title: string
-    /** True: no message says that the template is saved. It opens anyway. */
+    /** True: no message says that the template is saved. */
     quiet?: true
     /** The title of the message when the workbook can't be read. */
     unread: string
