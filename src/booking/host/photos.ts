@@ -71,7 +71,7 @@ export function roomPhotos(
       small.make(`${company()}~${id}~${own}`).catch(error => console.error(own, error)) // so that the page needn't wait for it later
       return now(id)
     },
-    deleteRoomPhoto({ roomId, name }) {
+    deleteRoomPhoto({ roomId, name = '' }) {
       const id = roomOf(roomId)
       const place = placeOf(id)
       const file = basename(name)
@@ -82,7 +82,7 @@ export function roomPhotos(
       if (existsSync(place)) orderOf(place).write(photosIn(place))
       return now(id)
     },
-    coverRoomPhoto({ roomId, name }) {
+    coverRoomPhoto({ roomId, name = '' }) {
       const id = roomOf(roomId)
       const place = placeOf(id)
       if (!existsSync(place)) throw new Refusal('This room has no photos yet')
