@@ -26,7 +26,7 @@ export interface ParseContext {
 
 /** A sentence that the page doesn't understand by itself. */
 export interface ParseAsked {
-  text?: string
+  text?: string | null
   context?: { [Key in keyof ParseContext]?: ParseContext[Key] | null } | null
   catalog?: { customers?: Named[] | null; products?: Named[] | null } | null
 }

@@ -2926,7 +2926,7 @@ export const records: Record<string, string> = {
   PaperFilter: 'fromDate day, toDate day, customerId number?',
   PaperLine: 'prod_id number, qty number, free_qty number, price number, productDiscount number, disc_percentage? number, batch_id? number?, mrp number, tax_percent? number?, taxPercent? number?, mas_cgst? number?, mas_sgst? number?, tot_price? number?, tot_cgst? number?, tot_sgst? number?, part number, part_wdv number, ledg_stat? number, ecom_stat? number?, serial_num text?, area_extra? number?, created_usr? number, prod_name? text?, hsn_code? text?, uom? text?, uom_id? number, loose_stat? number, sales_uom_name? text?, sales_uom_id? number, barcode? text?, ret_sel_price? number?, dis_sel_price? number?, wh_sel_price? number?, block_id? number',
   PaperSeries: 'from text, to text, total number, cancelled number',
-  ParseAsked: 'text? text, context? ParseAsked.context?, catalog? ParseAsked.catalog?',
+  ParseAsked: 'text? text?, context? ParseAsked.context?, catalog? ParseAsked.catalog?',
   'ParseAsked.catalog': 'customers? [Named]?, products? [Named]?',
   'ParseAsked.context': 'customer? text?, openForm? text?, rows? [ParseAsked.context.rows]?, lastRow? number?, pending? text?, today? text?, timeOfDay? text?, formFields? text?, mode? text?',
   'ParseAsked.context.rows': 'no number, name text, qty text, price text, disc text',

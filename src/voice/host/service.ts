@@ -57,9 +57,9 @@ export const voiceService = (meter: Meter) => ({
     return { success: true, text }
   },
 
-  async voiceParse({ text = '', context, catalog }: ParseAsked, from: Page): Promise<ParseAnswer<WholeCommand>> {
+  async voiceParse({ text, context, catalog }: ParseAsked, from: Page): Promise<ParseAnswer<WholeCommand>> {
     if (!hasAi()) return failed('voiceParse', { failed: 'no key' })
-    if (!text.trim()) return { success: true, commands: [] }
+    if (!text?.trim()) return { success: true, commands: [] }
     const model = modelFor('orders')
     const system = (content: string) => ({ role: 'system', content })
     const answer = await askAi(

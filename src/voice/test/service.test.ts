@@ -124,7 +124,7 @@ test('what the service refuses to understand is no command', async () => {
   expect(await work.voiceParse(asked, page)).toEqual({ success: true, commands: [] })
   expect(await work.voiceParse({ ...asked, text: ' ' }, page)).toEqual({ success: true, commands: [] })
   expect(service.log).toHaveLength(1)
-  expect(await work.voiceParse({}, page)).toEqual({ success: true, commands: [] })
+  for (const nothing of [{}, { text: null }]) expect(await work.voiceParse(nothing, page)).toEqual({ success: true, commands: [] })
   await work.voiceParse({ text: 'Undo', context: { rows: null, today: null }, catalog: null }, page) // an add-on needn't know the bill
   expect(service.log.at(-1)!.sent.messages.at(-1).content).toMatch(/^TODAY: \d{4}-\d\d-\d\d\n[\s\S]*CURRENT BILL: \(no items\)\n\nSPOKEN: Undo$/)
 })
