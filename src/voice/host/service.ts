@@ -28,6 +28,9 @@ export const wordsFor = (failure: AiFailure) =>
 /** The shop's words, cut to the length that the service takes. */
 export const promptOf = (given: unknown) => String(given ?? '').slice(0, LONGEST_PROMPT)
 
+/** Returns the bytes of a sound. Add-ons of other makers send them as JSON has them: a number for each. */
+export const bytesIn = (sound: unknown) => (sound instanceof Uint8Array ? sound : Uint8Array.from(Object.values(Object(sound)), Number))
+
 function failed(what: string, failure: AiFailure) {
   if (failure.failed !== 'no key') console.error(what, wordsFor(failure))
   return { success: false as const, message: wordsFor(failure) }
@@ -37,9 +40,10 @@ function failed(what: string, failure: AiFailure) {
  * Returns two operations of the AI service. `voiceTranscribe` writes down a recording, and `voiceParse` turns a sentence into commands. `meter` counts the use.
  */
 export const voiceService = (meter: Meter) => ({
-  async voiceTranscribe({ audio, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
+  async voiceTranscribe({ audio: sound, mime, prompt: given }: Recorded, from: Page): Promise<Heard> {
     if (!hasAi()) return failed('voiceTranscribe', { failed: 'no key' })
-    if (!audio?.length) return { success: false, message: 'No audio.' }
+    const audio = bytesIn(sound)
+    if (audio.length === 0) return { success: false, message: 'No audio.' }
     if (audio.length > LARGEST) return { success: false, message: 'That was too long — please speak in shorter sentences.' }
     const type = (mime || 'audio/webm').split(';')[0]!
     const extension = ['ogg', 'mp4', 'wav'].find(name => type.includes(name)) ?? 'webm'

@@ -5,7 +5,7 @@ import type { Page } from '../../shell/windows.ts'
 import type { VoiceUse, voice } from '../operations.ts'
 import { openLive } from './live.ts'
 import { openOffline, type SpeechPlace } from './offline.ts'
-import { voiceService } from './service.ts'
+import { bytesIn, voiceService } from './service.ts'
 import { openMeter } from './usage.ts'
 
 /**
@@ -42,7 +42,7 @@ export function openVoice(host: Pick<Host, 'folder' | 'cloud' | 'desktop' | 'tel
     ...offline.work,
     rtStart: live.rtStart,
     voiceRtAudio({ bytes }, from) {
-      live.rtAudio(bytes, from)
+      live.rtAudio(bytesIn(bytes), from)
       return null
     },
     rtStop(_nothing, from) {

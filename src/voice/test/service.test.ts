@@ -102,6 +102,8 @@ test('a recording is sent as what it is; without a count its cost is estimated',
   expect(reports).toMatchObject([{ input_tokens: 25, output_tokens: 5, cost_usd: expect.closeTo(0.0011125, 5), estimated: 1 }])
 
   const says = async (audio: Uint8Array) => (await work.voiceTranscribe({ audio, mime: '', prompt: '' }, page)) as object
+  service.hears('as an add-on sends it')
+  expect(await says(JSON.parse(JSON.stringify(new Uint8Array(webm(40)))))).toEqual({ success: true, text: 'as an add-on sends it' })
   expect(await says(Buffer.alloc(0))).toEqual({ success: false, message: 'No audio.' })
   expect(await says(Buffer.alloc(20 * 1024 * 1024 + 1))).toMatchObject({ message: 'That was too long — please speak in shorter sentences.' })
   vi.spyOn(console, 'error').mockImplementation(() => {})
