@@ -40,6 +40,8 @@ test('a day of visits is the same in every report, also after the beat has chang
   await db.update('beat_collection', { amount: 70 }, { post_stat: 3 })
   const item = { prod_id: 8, qty: 4, free_qty: 1, rate: 25, mrp: 30, disc_per: 0, disc_amt: 0 }
   const order = () => as('beatOrderSave_desk', { visit_id: first.visit_id, items: [item], spec_note: '', confirm_short: true })
+  await as('beatVisitEnd_desk', { visit_id: first.visit_id, visit_stat: 2, no_order_reason: 'Owner not available' })
+  await as('beatVisitStart_desk', { ...run, cus_id: 1002 })
   const { grand_tot_amt: value } = await order()
   await order()
   const [cancelled] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM so_mas')
@@ -74,7 +76,7 @@ test('a day of visits is the same in every report, also after the beat has chang
   expect(before.sales).toMatchObject([{ runs: 2, customers: 6, visited: 2, collected: 500, order_amt: value }])
   expect(before.men).toMatchObject([{ missed: 4, coverage: 33, collected: 500, order_amt: value }])
   expect(before.visits).toMatchObject([
-    { collected: 500, start_loc: { at_shop: true, dist_m: 0 } },
+    { collected: 500, no_order_reason: '', start_loc: { at_shop: true, dist_m: 0 } },
     { collected: 0, start_loc: null },
   ])
   expect(before.missed.map(({ date, cus_name }) => [date === now, cus_name.split(' ')[0]])).toEqual([

@@ -46,8 +46,10 @@ export const fieldOrders: Subsystem = {
       const { header, lines } = billRows({ customerId, invDate, totals: { ...totals, discountReason: '', spec_note }, ...figures })
       const order = await saveOrder(db, null, { header: { ...header, visit_id: id }, lines }, user.id)
       const short = confirm_short ? [] : await missingProducts(db, order.id, invDate)
-      if (short.length === 0) return done({ so_num: order.number, grand_tot_amt: totals.grandTotal }, { insertId: order.id })
-      return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
+      if (short.length > 0)
+        return refuse('Not enough stock', 409, { data: { short: short.map(({ available: stock, ...product }) => ({ ...product, stock })) } })
+      await db.update('beat_visit', { id }, { no_order_reason: '' }) // it was given before the visit was opened again
+      return done({ so_num: order.number, grand_tot_amt: totals.grandTotal }, { insertId: order.id })
     },
     async beatOrderCancel_desk({ so_mas_id }, { db, user }) {
       const [order] = await db.query<{ visit_id: number }>('SELECT visit_id FROM so_mas WHERE id = ?', so_mas_id || 0)
