@@ -69,7 +69,7 @@ test('each failure has its own message, and a refused key is not quoted', async 
   ])
   service.goesWrong(401, 500, 'html', 'drop')
   expect([await says(), await says(), await says(), await says()]).toEqual([
-    'OpenAI request failed (401)',
+    'Incorrect API key provided: …',
     'OpenAI request failed (500)',
     'The AI returned an unreadable answer — please try again.',
     'Could not reach the AI service. Check the internet connection.',

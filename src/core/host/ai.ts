@@ -44,7 +44,7 @@ export function modelParams(model: string, tokens: number) {
 
 export type AiFailure =
   | { failed: 'no key' | 'slow' | 'unreached' | 'unreadable' }
-  /** `words`: what the service says about it. Missing when it refuses the key (401): then it quotes part of the key. */
+  /** `words`: what the service says about it, without the key. */
   | { failed: 'refused'; status: number; words?: string }
 // biome-ignore lint/suspicious/noExplicitAny: each purpose reads its own reply, and takes nothing in it for granted
 export type AiAnswer = { reply: Record<string, any>; failed?: undefined } | AiFailure
@@ -65,6 +65,10 @@ export function aiAddress(path: string): { address: string; headers: { authoriza
   return { failed: 'unreached' }
 }
 
+/** Returns the service's words without the key. A refused key is quoted in them, mostly as "sk-pr****h4Xz". */
+const withoutKey = (words: string, key = set('OPENAI_API_KEY')!) =>
+  words.replace(/\S+/g, word => (word.includes('*') || word.includes(key.slice(0, 3)) ? '…' : word))
+
 /**
  * Sends `body` to the AI service, as JSON or `FormData`. Returns the service's JSON in `reply`. When no JSON comes back, `failed` says why. Never throws.
  * `patience`: how many milliseconds the whole request may take.
@@ -83,8 +87,8 @@ export async function askAi(path: string, body: object, patience: number): Promi
     const reply = asRecord(await response.text())
     if (response.ok) return reply ? { reply } : { failed: 'unreadable' }
     const { status } = response
-    const words = status !== 401 && (reply?.error as { message?: unknown } | undefined)?.message
-    return { failed: 'refused', status, ...(typeof words === 'string' && words && { words }) }
+    const words = (reply?.error as { message?: unknown } | undefined)?.message
+    return { failed: 'refused', status, ...(typeof words === 'string' && words && { words: withoutKey(words) }) }
   } catch (error) {
     return { failed: (error as Error).name === 'TimeoutError' ? 'slow' : 'unreached' }
   }

@@ -26,7 +26,7 @@ test('a request ends with its reply, or with why there is none', async () => {
   const ask = (patience = 2000) => askAi('/v1/chat/completions', { ...chat, model: 'gpt-4o', temperature: 0 }, patience)
   expect(await ask()).toEqual({ failed: 'no key' })
   vi.stubEnv('OPENAI_API_KEY', 'sk-other-key')
-  expect(await ask()).toEqual({ failed: 'refused', status: 401 }) // the service's words quote a part of the key
+  expect(await ask()).toEqual({ failed: 'refused', status: 401, words: 'Incorrect API key provided: …' }) // a part of the key is quoted there
   vi.stubEnv('OPENAI_API_KEY', service.key)
   expect(await ask()).toMatchObject({ reply: { usage: { prompt_tokens: 1000 } } })
   service.goesWrong(429, 500, 'html', 'drop', 'silent')

@@ -109,7 +109,7 @@ test('a recording is sent as what it is; without a count its cost is estimated',
   vi.spyOn(console, 'error').mockImplementation(() => {})
   for (const [fault, message] of [
     [500, 'Voice service failed (500)'],
-    [401, 'Voice service failed (401)'],
+    [401, 'Incorrect API key provided: …'],
     ['drop', 'Could not reach the voice service. Check the internet connection.'],
   ] as const) {
     service.goesWrong(fault)
