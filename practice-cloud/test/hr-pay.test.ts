@@ -38,7 +38,7 @@ test('no month is paid twice, whether by the salary sheet, the payroll page or t
   await db.update('harlo_attendance', { emp_id: deepika }, { del_flag: 1 }) // as in a company that doesn't keep attendance
   await db.update('harlo_leave', { emp_id: deepika }, { del_flag: 1 })
   const { attendance } = (await must('harloPayslip_desk', { emp_id: deepika, ym: lastMonth })).data as Payslip
-  expect(attendance).toMatchObject({ payable_days: attendance.month_days, lop_days: 0 })
+  expect(attendance).toMatchObject({ payable_days: attendance!.month_days, lop_days: 0 })
   const hints = (await must('payrollWageGross', { date: monthStart(now) })).data as { emp_id: number; paid_in?: string }[]
   expect(hints.find(({ emp_id }) => emp_id === deepika)).toMatchObject({ paid_in: day })
   const { rows: shares, totals, due } = (await must('harloCompliance_desk', { ym: lastMonth })).data as Compliance
