@@ -74,7 +74,7 @@ export const offline = {
     if (!questions.open) bar.ask()
     if (fact.ended === 'stopped') {
       void look()
-      return fail(`Offline voice download stopped — ${fact.why || 'please try again'}. Click 💻 to continue it.`, 'Download stopped.')
+      return fail(`Offline voice download stopped — ${fact.why?.replace(/\.$/, '') || 'please try again'}. Click 💻 to continue it.`, 'Download stopped.')
     }
     choose(true)
     ok('💻 Offline voice ready — English only')
