@@ -198,5 +198,6 @@ test('Commas are put between the boxes in what was heard for a form', () => {
   expect(forForm('kilo', product, 'q_uom_id')).toBe('unit of measure Kg')
   expect(forForm('45', product, 'q_prod_price')).toBe('selling price 45')
   expect(forForm('save it', product, 'q_prod_price')).toBe('save it')
+  expect(prepared('yes', { lines: [], form: product, question: { type: 'confirm' } }, 'q_prod_price')).toBe('yes')
   expect(forForm('category snacks', product, 'q_prod_price')).toBe('category snacks') // this form has no such box
 })

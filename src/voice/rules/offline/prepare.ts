@@ -20,7 +20,7 @@ const soMany = new RegExp(String.raw`^(\D*[a-z]\D*?)\s*(${number})\s*(?:qty|quan
  * Mends misheard words in a sentence that this PC has heard. Applies what the user has corrected: "3 plates, not 2" → "3 plates". Returns '' when nothing was
  * said. `focused`: the id of the box with the cursor.
  */
-export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form'>, focused?: string) {
+export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' | 'form' | 'question'>, focused?: string) {
   const text = fix(said.trim().replace(price, (_all, amount = '') => `${amount.replaceAll(',', '')} rupees`)) // so that it isn't taken for a quantity
     .trim()
     .replace(ownVoice, '')
@@ -37,5 +37,5 @@ export function prepared(said: string, known: Pick<Known, 'lines' | 'lastLine' |
       return lineNamed(line, known) === undefined ? all : `${name} quantity ${count}` // it is on the bill: not one more of it
     })
     .trim()
-  return known.form ? forForm(meant, known.form, focused) : meant
+  return known.form ? forForm(meant, known.form, known.question ? undefined : focused) : meant // "yes" answers, and is no product's name
 }
