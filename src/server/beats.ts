@@ -117,27 +117,31 @@ export async function beatFor(db: Database, user: User, id: unknown, more = '') 
   return beat
 }
 
+/** Saves a beat, and returns its id. Customers or a schedule that aren't sent stay as they are. */
 async function saveBeat(db: Database, { id, customers, schedules: lines, ...sent }: Request, created_usr: number) {
   const beat_name = String(sent.beat_name ?? '').trim()
-  const schedules = (lines as Request[]).map(line => ({ ...line, freq_type: Number(line.freq_type), month_day: Number(line.month_day) || 1 }) as Request)
+  const schedules = ((lines ?? []) as Request[]).map(
+    line => ({ ...line, freq_type: Number(line.freq_type), month_day: Number(line.month_day) || 1 }) as Request,
+  )
   const fault = faultOf({ beat_name, schedules } as Pick<BeatToSave, 'beat_name' | 'schedules'>)
   if (fault) throw new Refusal([fault.title, fault.text].filter(Boolean).join(': '))
   const beat = { beat_name, area: sent.area, salesman_id: Number(sent.salesman_id) || 0, remarks: sent.remarks }
-  const own = { ...beat, frequency: Number(sent.frequency) || 2, active_stat: Number(sent.active_stat) ? 1 : 0 }
+  const own = { ...beat, frequency: Number(sent.frequency) || 2, active_stat: Number(sent.active_stat ?? 1) ? 1 : 0 }
   if (id) await keepPastRuns(db, Number(id))
   const saved = id ? Number(id) : await beatNames.add(db, { ...own, created_usr, create_date: storedTime(new Date()) })
   if (id) await beatNames.update(db, saved, own)
 
-  await db.remove('beat_cus', { beat_id: saved })
-  for (const [place, cus_id] of [...new Set<number>(customers.map(Number))].entries()) await db.insert('beat_cus', { beat_id: saved, cus_id, place })
+  if (customers) await db.remove('beat_cus', { beat_id: saved })
+  for (const [place, cus_id] of [...new Set<number>((customers ?? []).map(Number))].entries()) await db.insert('beat_cus', { beat_id: saved, cus_id, place })
 
+  if (!lines) return saved
   const before = new Map((await schedulesOf(db, [saved])).map(line => [line.id, line]))
   await db.remove('beat_schedule', { beat_id: saved })
   for (const [place, line] of schedules.entries()) {
     // The past runs of an unchanged line are written down. A line that is new, or begins on another day, still has to plan its own.
     const since = before.get(Number(line.id))?.start_date === line.start_date ? today() : ''
     const when = { freq_type: line.freq_type, week_days: line.week_days.join(), month_day: line.month_day, start_date: line.start_date }
-    const who = { salesman_id: Number(line.salesman_id) || 0, active_stat: Number(line.active_stat) ? 1 : 0 }
+    const who = { salesman_id: Number(line.salesman_id) || 0, active_stat: Number(line.active_stat ?? 1) ? 1 : 0 }
     // A line that another PC has deleted meanwhile gets a new id: the old one may be that of another beat's line by now.
     const known = before.has(Number(line.id)) ? Number(line.id) : undefined
     await db.insert('beat_schedule', { id: known, beat_id: saved, place, ...when, ...who, end_date: line.end_date ?? '', since })
