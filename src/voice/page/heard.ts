@@ -149,7 +149,7 @@ async function answerRetry({ kind, command: { name: _unknown, ...kept }, rest }:
   const others = commands.filter(other => other !== hit)
   if (!item && choices.length === 0) {
     tellLost(goodsIn(others))
-    return questions.retry(kind, command, rest, command.name ?? command.phone ?? said)
+    return questions.retry(kind, command, rest, command.name ?? said.replace(/^customer /i, ''))
   }
   questions.clear()
   return doRest([command, ...others, ...rest])
