@@ -228,3 +228,17 @@ test('keys typed right after "New" go into the name of the new student, not into
   await page.keyboard.type('Ananya Rao')
   await page.waitForFunction(() => (document.querySelector('#q_cus_name') as HTMLInputElement | null)?.value === 'Ananya Rao')
 })
+
+test('a student who has moved to a new class can be corrected on a page that was open before the class was entered', async () => {
+  const { page, db, press, student, text } = await openDesk()
+  await student('Aarav Rao')
+  await press('Alt+Q')
+  await page.waitForSelector('#customerQuickModal.show')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#customerQuickModal', { hidden: true })
+  const class_id = await db.insert('class_mas', { class_name: 'Class 11' })
+  await db.update('cus_mas', { cus_name: 'Aarav Rao' }, { class_id })
+  await press('Alt+Q')
+  await page.waitForSelector('#customerQuickModal.show')
+  expect(await text('#q_class_id')).toBe(String(class_id))
+})

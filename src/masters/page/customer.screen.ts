@@ -76,7 +76,10 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   ],
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
   gate: guardEditDelete,
-  load: () => must('getCustomers'),
+  async load() {
+    const [parties] = await Promise.all([must('getCustomers'), form.renewGroups()]) // a party may be in a class that was entered since
+    return parties
+  },
   async save(party, isNew) {
     if (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) return true
     const why = await ask('getLastCustomerSaveMessage')

@@ -206,6 +206,18 @@ export function partyForm({
       ownState(),
     )
 
+  /** Reads the classes and batches to choose from. */
+  async function offerGroups() {
+    const readBatches = () =>
+      must('getBatches').catch((error: Unanswered) => {
+        if (error.isUnknown) return [] // a server may have students without batches
+        throw error
+      })
+    const [classes, batches] = await Promise.all([must('getClasses'), pupil ? readBatches() : []])
+    form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes.map(({ id, class_name }) => ({ value: id, text: class_name }))])
+    if (pupil) form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches.map(({ id, batch_name }) => ({ value: id, text: batch_name }))])
+  }
+
   /** Chooses the state in which new parties start. */
   function chooseOwnState() {
     const own = ownState()
@@ -256,17 +268,7 @@ export function partyForm({
           .append(Object.assign(document.createElement('div'), { className: 'said-below', textContent: says }))
       }
       for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, asksClass())
-      if (asksClass()) {
-        const classes = (await must('getClasses')).map(({ id, class_name }) => ({ value: id, text: class_name }))
-        form.setOptions('class_id', [{ value: '', text: 'Select Class' }, ...classes])
-      }
-      if (pupil) {
-        const batches = await must('getBatches').catch((error: Unanswered) => {
-          if (error.isUnknown) return [] // a server may have students without batches
-          throw error
-        })
-        form.setOptions('batch_id', [{ value: '', text: 'Select Batch' }, ...batches.map(({ id, batch_name }) => ({ value: id, text: batch_name }))])
-      }
+      if (asksClass()) await offerGroups()
       form.showField('cus_pr_type', !school && org.org_type !== orgTypes.education)
       const followGstin = () => {
         const number = form.box('gst_num').value
@@ -321,6 +323,10 @@ export function partyForm({
     async renew() {
       org = await must('getOrganisation').catch(() => org)
       showGstBoxes()
+    },
+    /** Reads the classes and batches again, where the form asks for them: others may have added some since. Without an answer they stay as they are. */
+    async renewGroups() {
+      if (asksClass()) await offerGroups().catch(() => {})
     },
     /** Reads the states again if they could not be read. */
     async completeStates() {

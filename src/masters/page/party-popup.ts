@@ -122,7 +122,7 @@ export function partyPopup({
   /** The form with its lists. A reading that fails is tried again the next time. */
   let begun: ReturnType<typeof form.begin> | undefined
   async function ready() {
-    if (begun) await begun.then(form.completeStates)
+    if (begun) await begun.then(() => Promise.all([form.completeStates(), form.renewGroups()]))
     const renewed = begun && form.renew()
     if (onlyBoxes) await renewed // customers at the counter don't wait for it
     begun ??= form.begin({ mayLackStates: true }).catch(error => {
@@ -234,6 +234,8 @@ export function partyPopup({
   addKeys([{ key: 'Alt+S', label: 'Save', group: `This ${word.toLowerCase()}`, when: () => isOpen(modal.id), act: () => element.requestSubmit() }])
 
   return {
+    /** Reads the lists to choose from, such as states and classes, also while the pop-up is closed. */
+    readLists: async () => void (await ready()),
     /** Opens the pop-up for a new party, and returns the saved one once it has closed. `start`: what is known already. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {

@@ -73,7 +73,10 @@ const page: RecordPage<Student> = recordPage<Student>({
     ...numbers.options,
   },
   gate: async action => action(), // a student is corrected without the password
-  load: async () => numbers.count((await must('getCustomers_stud')).filter(({ cus_cat }) => cus_cat === student)), // some servers list suppliers with them
+  async load() {
+    const [listed] = await Promise.all([must('getCustomers_stud'), form.renewGroups()]) // a student may be in a class that was entered since
+    return numbers.count(listed.filter(({ cus_cat }) => cus_cat === student)) // some servers list suppliers with them
+  },
   save: async (student, isNew) => (await ask(isNew ? 'addCustomer' : 'updateCustomer', student)) || ask('getLastCustomerSaveMessage'),
   saved(_student, isNew) {
     ui.toast(`Student ${isNew ? 'Added' : 'Updated'}`, 'success', '', 1200)

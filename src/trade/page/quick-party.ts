@@ -89,6 +89,7 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
     ])
   publish({
     editSelectedCustomer: edit,
+    loadQuickCustomerStates: () => opened().readLists(),
     ...(fees ? { editSelectedStudent: edit } : { autoSelectStateFromGSTQuick() {}, autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
   })
   return {
