@@ -15,14 +15,16 @@ import type { Product } from '../operations.ts'
 import { isHsn } from '../rules/product.ts'
 import { hasOtherPrice, type ServiceBoxes, serviceKind, serviceRecord } from '../rules/service.ts'
 import { codeField, productCode } from './product-code.ts'
-import { chosenRate, taxedFields } from './service-fields.ts'
+import { chosenRate, taxedFields, taxField } from './service-fields.ts'
 
 type Boxes = ServiceBoxes & { uom_id: number }
 
 /** Builds the pop-up, and returns what opens it. */
 async function build() {
-  const [org, rates, units] = await Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
-  const gst = hasGst(org.org_gst)
+  const read = () => Promise.all([must('getOrganisation'), must('getTaxes'), must('getUoms')])
+  let [org, rates, units] = await read()
+  const gst = () => hasGst(org.org_gst)
+  const unitChoices = () => [{ value: '' as const, text: 'Select UOM' }, ...units.map(({ id, uom_name }) => ({ value: id, text: uom_name }))]
   const error = (title: string, text: string, field: keyof Boxes) => ({ title, text, field, icon: 'error' as const })
   const [hsn, price, tax] = taxedFields(rates) as Field<Boxes>[]
   const form = recordForm<Boxes>(
@@ -37,7 +39,7 @@ async function build() {
         label: 'UOM',
         kind: 'choice',
         start: 0,
-        options: [{ value: '', text: 'Select UOM' }, ...units.map(({ id, uom_name }) => ({ value: id, text: uom_name }))],
+        options: unitChoices(),
       },
       { ...price!, label: 'Price' },
       tax!,
@@ -46,9 +48,9 @@ async function build() {
       prefix: 's_',
       checks: [
         ({ prod_name }) => !prod_name.trim() && error('Service Name Required', '', 'prod_name'),
-        ({ hsn_code }) => gst && !(hsn_code.trim() && isHsn(hsn_code.trim())) && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
+        ({ hsn_code }) => gst() && !(hsn_code.trim() && isHsn(hsn_code.trim())) && error('Invalid HSN', 'HSN must be 4–8 digits', 'hsn_code'),
         ({ amount }) => (amount === null || amount < 0) && error('Amount Required', '', 'amount'),
-        ({ tax_id }) => gst && !tax_id && error('Invalid Tax', 'Please Select HSN', 'tax_id'),
+        ({ tax_id }) => gst() && !tax_id && error('Invalid Tax', 'Please Select HSN', 'tax_id'),
         async ({ prod_name, id }) =>
           (await ui.busy('Saving…', () => ask('checkProductExist', { prod_name: prod_name.trim(), id: id || undefined }))) &&
           error('Error', 'Service already exists!', 'prod_name'),
@@ -59,7 +61,10 @@ async function build() {
     <form class="modal-content" id="serviceQuickForm" autocomplete="off" novalidate><div class="modal-header"><h2 class="modal-title" id="serviceQuickTitle"></h2>
       <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
       <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" id="saveServiceQuickBtn" data-hint="ALT+S"></button></div></form></div></div>`)
-  for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst)
+  function showGstBoxes() {
+    for (const name of ['hsn_code', 'tax_id'] as const) form.showField(name, gst())
+  }
+  showGstBoxes()
   const code = productCode(form, () => form.box('prod_name').value)
   code.begin()
   form.box('prod_name').addEventListener('input', code.nameChanged)
@@ -71,7 +76,7 @@ async function build() {
     if (!(await form.approved(boxes))) return
     const { uom_id, ...service } = boxes
     const unit = units.find(({ id }) => id === uom_id)
-    const facts = { gst, manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
+    const facts = { gst: gst(), manufacturer: org.org_type === orgTypes.manufacturer, rate: chosenRate(form.box('tax_id')) }
     const product = {
       ...serviceRecord(
         { ...service, prod_code: code.toSave(), hsn_code: service.hsn_code.trim(), kind: editing ? serviceKind(editing) : 'income' },
@@ -99,7 +104,7 @@ async function build() {
     { key: 'Alt+S', label: 'Save', group: 'This service', when: () => isOpen(modal.id), act: () => the<HTMLFormElement>('#serviceQuickForm').requestSubmit() },
   ])
 
-  return async (service: Product | undefined, prod_name: string) => {
+  async function open(service: Product | undefined, prod_name: string) {
     if (isOpen(modal.id)) return
     editing = service
     saved = undefined
@@ -117,11 +122,21 @@ async function build() {
     await openModal(modal)
     return saved
   }
+  return {
+    open,
+    /** Reads units and taxes again, and whether the company has GST: others may have changed them since. */
+    async readLists() {
+      ;[org, rates, units] = await read()
+      form.setOptions('uom_id', unitChoices())
+      form.setOptions('tax_id', taxField(rates).options)
+      showGstBoxes()
+    },
+  }
 }
 
 /**
  * Builds the pop-up for services. `create` opens it for a new service, `edit` for the saved service with this id. When the pop-up has closed, both return the
- * id of the saved service, or undefined.
+ * id of the saved service, or undefined. `readLists` reads its units and taxes again.
  */
 export function servicePopup() {
   let built: ReturnType<typeof build> | undefined
@@ -130,9 +145,11 @@ export function servicePopup() {
       built = undefined // the next opening tries again
       throw error
     }))
+  const readLists = async () => (await popup()).readLists()
   async function opened(prod_name: string, read?: () => Promise<Product | undefined>) {
     try {
-      const [open, service] = await keysWaitFor(ui.busy('Opening…', () => Promise.all([popup(), read?.()])))
+      const renewed = built && readLists().catch(() => {}) // without an answer the lists stay as they are
+      const [{ open }, service] = await keysWaitFor(ui.busy('Opening…', () => Promise.all([popup(), read?.(), read && renewed])))
       if (read && !service) throw new Unanswered('It is no longer there')
       return await open(service, prod_name)
     } catch (error) {
@@ -141,6 +158,7 @@ export function servicePopup() {
     }
   }
   return {
+    readLists,
     create: (prod_name: string) => opened(prod_name),
     edit: (id: number) => opened('', async () => (await must('getProducts')).find(product => product.id === id)),
   }

@@ -199,7 +199,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   publishPopup(opened)
   publish({
     editBillingItem: openLine,
-    ...(bill.side.fees && { editEduService: openLine }),
+    ...(bill.side.fees && { editEduService: openLine, loadQuickProductMasters: services!.readLists }),
     loadQuickBlockData: () => assets().form.readLists(),
     loadSubBlocks: (block: number) => assets().form.chooseBlock(block),
     refreshAssetProducts: async () => void (bill.now.salesType === 1 && (await bill.renewCatalogue())),

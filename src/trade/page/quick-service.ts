@@ -13,7 +13,8 @@ import type { ProductBox } from './product-box.ts'
 
 /**
  * Lets the user enter and correct services in a pop-up. Returns functions that open the pop-up: `create` for a new service, with a name to start with, and
- * `edit` for a saved one. `correctLines` puts a corrected service onto the lines of a bill that isn't a school's.
+ * `edit` for a saved one. `readLists` reads the pop-up's units and taxes again. `correctLines` puts a corrected service onto the lines of a bill that isn't a
+ * school's.
  */
 export function showQuickService(bill: Bill, productBox: ProductBox, correctLines: (service: Product, before?: Product) => void) {
   const services = onDemand(servicePopup)
@@ -57,5 +58,5 @@ export function showQuickService(bill: Bill, productBox: ProductBox, correctLine
     fits: line => isService(line) && !line.block_id && bill.now.salesType !== 1,
     act: (_bill, index) => guardEditDelete(() => edit(bill.now.lines[index]!.id)),
   })
-  return { create, edit }
+  return { create, edit, readLists: () => services().readLists() }
 }
