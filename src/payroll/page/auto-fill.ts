@@ -2,7 +2,7 @@
 import { rightDay } from '../../toolkit/page/another-day.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
-import type { AutoState } from '../operations.ts'
+import type { AutoState, Filled, FilledDay } from '../operations.ts'
 import { bannerLines, filledDays, pillOf, savedMessage } from '../rules/auto-fill.ts'
 
 const RETRY_MS = 20_000
@@ -59,14 +59,17 @@ export function autoFill({
     return state
   }
 
+  const askToFill = (force: boolean) => ask('payrollAutoRun', { force, today: rightDay() })
+  /** Tells the user for which days wages were filled in. */
+  function tell(answer: Filled) {
+    const days = filledDays(answer)
+    if (days.length > 0) ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
+  }
   /** Has the server fill in what is due. Returns false when it could not be asked. */
   async function run() {
-    const answer = await ask('payrollAutoRun', { force: true, today: rightDay() })
-    const days = filledDays(answer)
-    if (days.length > 0) {
-      ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
-      filled()
-    }
+    const answer = await askToFill(true)
+    tell(answer)
+    if (filledDays(answer).length > 0) filled()
     return !answer.error
   }
   async function retry() {
@@ -100,5 +103,11 @@ export function autoFill({
     fillAtStart: () => void fillAtStart(),
     /** Has the server fill in missed days. Call this after the settings were saved. */
     fillMissed: () => void fillMissed(),
+    /** The steps of a fill, under the names by which add-ons call them. */
+    forAddOns: {
+      runAutoFill: async (force = false) => filledDays(await askToFill(force)).map((date): FilledDay => ({ date })),
+      notifyAutoCreated: (created: FilledDay[]) => tell({ created }),
+      retryAutoFill: retry,
+    },
   }
 }

@@ -174,6 +174,7 @@ publish({
   loadPendingDates,
   loadAutoInfo: auto.load,
   updateAutoBanner: auto.drawBanner,
+  ...auto.forAddOns,
 })
 
 // ---- the first tab, and the cursor
