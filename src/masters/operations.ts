@@ -147,7 +147,7 @@ type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_st
 /** A product in the list of all products. */
 export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
 /** A product as servers list it. Some say `manufacture` for `manufacture_stat`. */
-type ToldProduct = ListedProduct & { manufacture?: number }
+type ToldProduct = ListedProduct & { manufacture?: number | null }
 /** A product as bills read it, with its stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock' | 'prod_img'>>
 

@@ -113,7 +113,7 @@ test.each([
 test('a product that is manufactured stays so when its server says it by another name', () => {
   const reply = readReply(
     'getProducts_desk',
-    JSON.stringify({ success: true, data: [{ id: 1, manufacture: '1' }, { id: 2, manufacture_stat: 1 }, { id: 3 }] }),
+    JSON.stringify({ success: true, data: [{ id: 1, manufacture: '1' }, { id: 2, manufacture: null, manufacture_stat: 1 }, { id: 3 }] }),
   )!
   expect(masters.getProducts.answer(reply as never).map(({ manufacture_stat }) => manufacture_stat)).toEqual([1, 1, 0])
 })
