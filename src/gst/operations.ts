@@ -86,9 +86,11 @@ export const gst = {
     answer({ data: workbook }) {
       for (const documents of [workbook.sales, workbook.returns]) {
         clearFigures(documents, ['value'])
+        for (const document of documents) if (!hasGst(document.gstin)) document.gstin = '' // some servers keep "0" for none
         for (const { lines } of documents) clearFigures(lines, ['rate', 'qty', 'taxable', 'igst', 'cgst', 'sgst'])
       }
       clearFigures(workbook.inputs, ['invoice_value', 'taxable', 'igst', 'cgst', 'sgst'])
+      for (const input of workbook.inputs) if (!hasGst(input.gst_num)) input.gst_num = ''
       return workbook
     },
     otherwise: { sales: [], returns: [], inputs: [], series: { invoices: [], creditNotes: [] } },

@@ -15,11 +15,13 @@ test('figures are rounded to two decimals, also in fields of text; names and the
   expect(kept.av).toBe(2.456)
 })
 
-test('a text in place of a figure counts as 0 in the report', async () => {
+test('in the report a text in place of a figure counts as 0, and a GSTIN that is stored as 0 as none', async () => {
   const { db: _, ...data } = await handMonth()
   Object.assign(data.sales[0]!.lines[0]!, { rate: 'x', qty: 'abc' })
+  data.sales[0]!.gstin = '0'
   const workbook = gst.getGstWorkbook.answer({ data })
   expect(reportOf.get(workbook)[0]).toMatchObject({ rate: 0, quantity: 0 })
+  expect(reportOf.sheet2(workbook)[0]!.type).toBe('B2C')
 })
 
 test('tabs, workbook and XML of a month’s report all add up to the month’s bills', async () => {
