@@ -86,20 +86,20 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
   }
 
-  /** True when the frame is right in the page of a window for which `of` is true, not in another frame, whatever process draws it. */
-  async function isHeldBy(of: (window: Window) => boolean, frameId: string) {
-    const owners = [...windows.values()].filter(of).map(({ control }) => control.send('DOM.getFrameOwner', { frameId }).catch(() => undefined))
-    return (await Promise.all(owners)).some(Boolean)
-  }
+  /** Resolves with the first of these windows that has the frame right in its page, not in another frame, whatever process draws it; others may be busy. */
+  const holderOf = (frameId: string, among = [...windows.values()]): Promise<Window | undefined> =>
+    Promise.any(among.map(window => window.control.send('DOM.getFrameOwner', { frameId }).then(() => window))).catch(() => undefined)
 
   async function answer({ url, frame, origin: from, isDocument, isRead, isRedirect, body: sent }: Asked): Promise<Answered> {
     const shown = isDocument ? windows.get(frame) : undefined
-    const framed = isDocument && !shown && (await answers.framed?.(url, isRedirect, page => isHeldBy(window => window.page === page, frame)))
+    const own = (page: Page) => [...windows.values()].filter(window => window.page === page)
+    const framed = isDocument && !shown && (await answers.framed?.(url, isRedirect, async page => Boolean(await holderOf(frame, own(page)))))
     if (framed) return framed
     if (url.origin !== origin) {
       if (shown) return sites.decide(url, shown)
       // Nivra's own pages show every site in their frames, outside sites only what lets them.
-      return isDocument && (await isHeldBy(({ site, opener }) => !site && !opener?.site, frame)) ? 'framed' : 'pass'
+      const holder = isDocument ? await holderOf(frame) : undefined
+      return holder && !holder.site && !holder.opener?.site ? 'framed' : 'pass'
     }
     if (shown?.site || shown?.opener?.site) return 'nothing' // an outside site has no business with Nivra's pages
     if (url.pathname.startsWith(mediaPath)) return (isRead && !isDocument && answers.media(url.pathname + url.search)) || 404
