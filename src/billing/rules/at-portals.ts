@@ -8,8 +8,12 @@ const DAY_MS = 86_400_000
 /** `ewbTill`: until when the e-way bill is valid. It serves where a server doesn't say when the e-way bill was made. */
 export type AtPortals = Pick<Registered, 'ewbNo' | 'ewbDate'> & { irn?: string; ewbTill?: string }
 
-/** The instant of a time that the portal writes: India's time, without a zone. */
-const portalTime = (time: string) => instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
+/** Returns the instant of a time that the portal writes: India's time, without a zone. Some servers keep its own form, "05/01/2027 10:30:00 AM". */
+function portalTime(time: string) {
+  const [, day, month, year, clock] = /^(\d\d)\/(\d\d)\/(\d{4})(.*)$/.exec(time) ?? []
+  if (year) return new Date(`${year}/${month}/${day} ${clock || '00:00'} +0530`)
+  return instantOf(/^[\d-]+[ T][\d:]+$/.test(time) ? `${time.replace(' ', 'T')}+05:30` : time)
+}
 
 /**
  * Returns the last time at which the portal cancels the e-way bill, as a text to put after "until". Undefined when it is too late, or without an e-way bill.
