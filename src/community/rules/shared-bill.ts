@@ -97,6 +97,9 @@ export function billDiscount(payload: SharedBillPayload | null | undefined, line
   return [given, roundMoney(given - onLines), 0].find(fits) ?? given
 }
 
+/** "5.8%" for 5.75: `toFixed` alone makes 1.9 of 1.95. */
+const inPercent = (rate: number) => `${(Math.round(rate * 10) / 10).toFixed(1)}%`
+
 /**
  * Returns the sums for a bill's card: `subtotal` without GST, and the GST (`tax`). `half`: half the GST rate as a text, such as "9%", for CGST and for SGST.
  * Lines with several rates give the average.
@@ -105,9 +108,9 @@ export function cardTotals(lines: readonly SharedBillLine[]) {
   const subtotal = lines.reduce((sum, line) => sum + line.amount, 0)
   const tax = lines.reduce((sum, line) => sum + (line.amount * line.tax_percent) / 100, 0)
   const half = subtotal > 0 ? roundMoney((tax / subtotal / 2) * 100) : 0
-  return { subtotal, tax, half: `${Number.isInteger(half) ? half : half.toFixed(1)}%` }
+  return { subtotal, tax, half: Number.isInteger(half) ? `${half}%` : inPercent(half) }
 }
 
 /** A line's discount on the card: "5.0%", else rupees, else "-". */
 export const discountShown = ({ discount_percent = 0, discount_amount = 0 }: SharedBillLine) =>
-  discount_percent > 0 ? `${discount_percent.toFixed(1)}%` : discount_amount > 0 ? money(discount_amount) : '-'
+  discount_percent > 0 ? inPercent(discount_percent) : discount_amount > 0 ? money(discount_amount) : '-'

@@ -4,7 +4,7 @@ import { type BillTotals, billTotals } from '../../trade/rules/trade-math.ts'
 import { billToShare } from '../rules/bill-to-share.ts'
 import { feedOf, feedTime, friendLine } from '../rules/feed.ts'
 import { inOwnUnit, type Meant, matchParty, pointsToCheck, receivedBill, receivedLine } from '../rules/received.ts'
-import type { SharedBillLine } from '../rules/shared-bill.ts'
+import { cardTotals, discountShown, type SharedBillLine } from '../rules/shared-bill.ts'
 
 const line = (given: Partial<SharedBillLine>): SharedBillLine => ({
   name: 'Soap',
@@ -153,4 +153,9 @@ test('changed bills come first, then the newest; a friend’s card tells the lat
     '-',
     '-',
   ])
+})
+
+test('a bill’s card rounds GST rates and discounts to the nearer decimal', () => {
+  const half = (tax_percent: number) => cardTotals([line({ tax_percent })]).half
+  expect([half(18), half(3.9), half(11.5), discountShown(line({ discount_percent: 12.35 }))]).toEqual(['9%', '2.0%', '5.8%', '12.4%'])
 })
