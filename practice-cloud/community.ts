@@ -347,7 +347,7 @@ export const community: CloudSubsystem = {
     async communityTxnSetTargetRef_desk({ txn_id, target_ref, update_at }, at) {
       const txn = await findTxn(at, txn_id, 'to_code')
       if (txn.status !== 'accepted') refuse('This invoice is not accepted')
-      const isTaken = txn.has_update && update_at === txn.update_at
+      const isTaken = txn.has_update && (update_at === undefined || update_at === txn.update_at) // not every program names the version
       const { update_payload: payload, update_grand_total: grand_total } = txn
       await change(at.exchange, txn, { target_ref, ...(isTaken && { payload, grand_total, ...noUpdate }) })
       return done()

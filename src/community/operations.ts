@@ -173,5 +173,6 @@ export const community = {
   // These run beside a save: no page waits for them, and the user isn't told when they fail.
   communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { ...inItsReply, otherwise: { pushed: false } }),
   communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { ...inItsReply, otherwise: { updated: false } }),
-  communityTxnSetTargetRef: txn<Booked & { target_ref: number }>('communityTxnSetTargetRef_desk'),
+  /** Without an `update_at` the entry has the sender's latest version. */
+  communityTxnSetTargetRef: txn<Pick<Booked, 'txn_id'> & Partial<Booked> & { target_ref: number }>('communityTxnSetTargetRef_desk'),
 }

@@ -37,6 +37,6 @@ export async function communityPushPayment(entry: Source & Partial<SharedSplit>)
 
 /** Tells the server which own entry a received bill has become. Nivra's own saves do that in the host. */
 const communityMarkPrefillSaved = (txn_id: number, target_ref: number) =>
-  void quietly('communityMarkPrefillSaved', ask('communityTxnSetTargetRef', { txn_id, target_ref, update_at: null }), undefined)
+  void quietly('communityMarkPrefillSaved', ask('communityTxnSetTargetRef', { txn_id, target_ref }), undefined)
 
 publish({ communityPushEntry, communityPushPayment, communityMarkPrefillSaved })

@@ -63,6 +63,15 @@ test('the host tells the server that a partner’s bill is booked until it gets 
   expect(await whyNot()).toBe('This invoice of your partner is booked already.')
 })
 
+test('an entry that is tied to a changed bill without naming a version has the latest one', async () => {
+  const { ask } = await openCounter()
+  const { updates } = await ask('communityInbox_desk')
+  const read = async () => (await ask('communityTxnDetail_desk', { txn_id: updates[0].id })).data
+  const { update_payload: payload, update_grand_total: grand_total } = await read()
+  await ask('communityTxnSetTargetRef_desk', { txn_id: updates[0].id, target_ref: 1 })
+  expect(await read()).toMatchObject({ payload, grand_total, has_update: false })
+})
+
 test('a cancelled bill is gone at once, and its partner hears of it when he can, also after a new start; bills that he rejected or still has stay as they are', async () => {
   const { cloud, host, sell, source, bill, open } = await openCounter()
   const { ask } = await openTill({ company: 'NIVRA2', near: { cloud, base: cloud.base, headers: {} } })

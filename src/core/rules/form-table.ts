@@ -3426,7 +3426,7 @@ export const records: Record<string, string> = {
   'communityTxnRestartFromUpdate()': 'txn_id number',
   'communityTxnSetPayment()': 'cus_id number, direction text, source_ref number, cash number, bank number, credit number',
   'communityTxnSetPayment_desk.data': 'updated yes',
-  'communityTxnSetTargetRef()': 'txn_id number, update_at text?, target_ref number',
+  'communityTxnSetTargetRef()': 'txn_id number, update_at? text?, target_ref number',
   'copy-invoice-pdf-clipboard()': 'invoiceData InvoiceData, templateId text',
   'coverRoomPhoto()': 'roomId any, name text',
   'createDiningTablesBulk()': 'prefix text, area text, from text, to text, seats number, kind text',
