@@ -83,7 +83,11 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     if (own) return own
     type Tree = { frame: { id: string }; childFrames?: Tree[] }
     const holds = (tree: Tree): boolean => tree.frame.id === frame || (tree.childFrames?.some(holds) ?? false)
-    for (const window of windows.values()) if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
+    const asked = [...windows.values()].map(async window => {
+      if (holds((await window.control.send('Page.getFrameTree')).frameTree)) return window
+      throw new Error('The frame is in another window')
+    })
+    return Promise.any(asked).catch(() => undefined) // the first answer counts: the other windows may be busy
   }
 
   /** Resolves with the first of these windows that has the frame right in its page, not in another frame, whatever process draws it; others may be busy. */
