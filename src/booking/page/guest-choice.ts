@@ -8,6 +8,7 @@ import { topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { firstLetter } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nameRank } from '../../toolkit/rules/names.ts'
 import { type Guest, repriced } from '../rules/draft.ts'
@@ -26,7 +27,7 @@ export const guestSection = html`<section class="guest"><div class="guest-find">
     )}<button type="button" class="btn btn-primary" id="saveGuestBtn">Save customer</button></div></div><div class="guest-card" id="guestCard"></div></section>`
 
 const guestCard = (guest: Guest) =>
-  html`<b class="avatar">${guest.cus_name?.trim().charAt(0).toUpperCase() || '?'}</b><div><strong>${guest.cus_name}</strong><span class="muted">${[phoneOf(guest), partyGstin(guest) ? `GST : ${partyGstin(guest)}` : guest.cus_addr].filter(Boolean).join(' · ')}</span></div>
+  html`<b class="avatar">${firstLetter(guest.cus_name ?? '')}</b><div><strong>${guest.cus_name}</strong><span class="muted">${[phoneOf(guest), partyGstin(guest) ? `GST : ${partyGstin(guest)}` : guest.cus_addr].filter(Boolean).join(' · ')}</span></div>
       <button type="button" class="btn btn-quiet" id="advanceBtn" tabindex="-1" title="Receive an advance from this customer">Any Advances</button><button type="button" class="icon-row" id="changeGuestBtn" tabindex="-1" title="Change customer" aria-label="Change customer"><i class="bi bi-arrow-repeat"></i></button>`
 
 interface Does {

@@ -1,6 +1,7 @@
 // Shows products as tiles to touch, with a strip of categories above them. The page decides what a tap does, and what else is on a tile.
 import { the } from '../../toolkit/page/dom.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
+import { firstLetter } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { money } from '../../toolkit/rules/inr.ts'
 import type { Product } from '../operations.ts'
@@ -94,8 +95,7 @@ const tintOf = (name: string) => {
   for (const character of name) sum += character.codePointAt(0)!
   return tints[sum % tints.length]
 }
-const letter = ({ prod_name }: Product) =>
-  html`<span class="dish-picture" style="--tint: ${tintOf(prod_name)}">${prod_name.trim().charAt(0).toUpperCase()}</span>`
+const letter = ({ prod_name }: Product) => html`<span class="dish-picture" style="--tint: ${tintOf(prod_name)}">${firstLetter(prod_name)}</span>`
 const picture = ({ picture, prod_img }: Product) =>
   html`<span class="dish-picture"><img src="${picture ?? prod_img}" alt="" loading="lazy" draggable="false"></span>`
 

@@ -4,7 +4,7 @@ import { isWalkIn, phoneOf } from '../../masters/rules/party.ts'
 import { comeFrom } from '../../toolkit/page/come-from.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { suggest } from '../../toolkit/page/suggest.ts'
-import { circle, initials } from '../../toolkit/rules/columns.ts'
+import { circle, firstLetter } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { follow } from '../../trade/page/follow.ts'
 import { partyFinder } from '../../trade/page/party-finder.ts'
@@ -43,7 +43,7 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     rows: typed => (typed.trim() ? find(typed) : bill.catalogue.customers),
     text: party => party.cus_name,
     line: party =>
-      html`${circle(party.cus_name, [...initials(party.cus_name)][0])} <b>${party.cus_name}</b> <small class="muted">${phoneOf(party)}</small>${
+      html`${circle(party.cus_name, firstLetter(party.cus_name))} <b>${party.cus_name}</b> <small class="muted">${phoneOf(party)}</small>${
         party.id === bill.now.party?.id && html` <i class="bi bi-check-lg good" title="Customer of this order"></i>`
       }`,
     key: party => party.id,

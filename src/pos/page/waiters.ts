@@ -5,6 +5,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { ui } from '../../toolkit/page/ui.ts'
+import { firstLetter } from '../../toolkit/rules/columns.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { type PartyRow, usualDesignation, type Waiter, waitersFor } from '../rules/floor.ts'
@@ -31,7 +32,7 @@ const markup = ({ label, table }: PartyRow, usual: number) => {
 }
 
 const card = ({ id, name, phone, desig_name }: Waiter, chosen: boolean) =>
-  html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${name.trim().charAt(0).toUpperCase() || '?'}</i><b>${name}</b>${[desig_name, phone].map(text => text && html`<small>${text}</small>`)}</button>`
+  html`<button type="button" class="waiter-card${chosen && ' own'}" data-waiter="${id}"${chosen && html` aria-current="true"`}><i>${firstLetter(name)}</i><b>${name}</b>${[desig_name, phone].map(text => text && html`<small>${text}</small>`)}</button>`
 
 /**
  * Asks for the waiter of a party. Returns null for "no waiter", and undefined when the user goes back. `now`: the id of the present waiter. `openForPhones`:

@@ -163,6 +163,8 @@ export function initials(name: string) {
   const letters = second ? [[...first][0], [...second][0]] : [...first].slice(0, 2) // a name may begin with an emoji, which takes two places in a text
   return letters.join('').toUpperCase()
 }
+/** Returns the capital that stands for a name where there is room for one. An empty name gives "?". */
+export const firstLetter = (name: string) => [...initials(name)][0]!
 
 /** The circle with a party's initials. The second letter of a single word is in an element of its own, which HR's pages and some lists hide. */
 export function circle(name: string, letters = initials(name)) {
