@@ -117,16 +117,17 @@ export async function beatFor(db: Database, user: User, id: unknown, more = '') 
   return beat
 }
 
-/** Saves a beat, and returns its id. Customers or a schedule that aren't sent stay as they are. */
+/** Saves a beat, and returns its id. What isn't sent of a saved beat, such as its customers, stays as it is. */
 async function saveBeat(db: Database, { id, customers, schedules: lines, ...sent }: Request, created_usr: number) {
   const beat_name = String(sent.beat_name ?? '').trim()
   const schedules = ((lines ?? []) as Request[]).map(
-    line => ({ ...line, freq_type: Number(line.freq_type), month_day: Number(line.month_day) || 1 }) as Request,
+    line => ({ ...line, freq_type: Number(line.freq_type), week_days: line.week_days ?? [], month_day: Number(line.month_day) || 1 }) as Request,
   )
   const fault = faultOf({ beat_name, schedules } as Pick<BeatToSave, 'beat_name' | 'schedules'>)
   if (fault) throw new Refusal([fault.title, fault.text].filter(Boolean).join(': '))
-  const beat = { beat_name, area: sent.area, salesman_id: Number(sent.salesman_id) || 0, remarks: sent.remarks }
-  const own = { ...beat, frequency: Number(sent.frequency) || 2, active_stat: Number(sent.active_stat ?? 1) ? 1 : 0 }
+  const { area, remarks, salesman_id, frequency, active_stat } = { active_stat: 1, ...(id && (await beatNames.find(db, id))), ...sent } as Request
+  const beat = { beat_name, area, salesman_id: Number(salesman_id) || 0, remarks }
+  const own = { ...beat, frequency: Number(frequency) || 2, active_stat: Number(active_stat ?? 1) ? 1 : 0 }
   if (id) await keepPastRuns(db, Number(id))
   const saved = id ? Number(id) : await beatNames.add(db, { ...own, created_usr, create_date: storedTime(new Date()) })
   if (id) await beatNames.update(db, saved, own)
