@@ -66,8 +66,10 @@ export function aiAddress(path: string): { address: string; headers: { authoriza
 }
 
 /** Returns the service's words without the key. A refused key is quoted in them, mostly as "sk-pr****h4Xz". */
-const withoutKey = (words: string, key = set('OPENAI_API_KEY')!) =>
-  words.replace(/\S+/g, word => (word.includes('*') || word.includes(key.slice(0, 3)) ? '…' : word))
+export function withoutKey(words: string) {
+  const begin = set('OPENAI_API_KEY')?.slice(0, 3)
+  return words.replace(/\S+/g, word => (word.includes('*') || (begin && word.includes(begin)) ? '…' : word))
+}
 
 /**
  * Sends `body` to the AI service, as JSON or `FormData`. Returns the service's JSON in `reply`. When no JSON comes back, `failed` says why. Never throws.

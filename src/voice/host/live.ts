@@ -1,6 +1,6 @@
 // Live hearing: a line to the AI service for each window that listens. The service cuts the sound into sentences, and writes them while they are spoken.
 import { WebSocket } from 'ws'
-import { aiAddress, asRecord, modelFor } from '../../core/host/ai.ts'
+import { aiAddress, asRecord, modelFor, withoutKey } from '../../core/host/ai.ts'
 import type { Page } from '../../shell/windows.ts'
 import type { LiveAnswer, LiveAsked, LiveEvent } from '../operations.ts'
 import { promptOf, wordsFor } from './service.ts'
@@ -80,7 +80,7 @@ export function openLive(meter: Meter) {
       function take({ type, item_id, ...told }: Record<string, unknown>) {
         const id = String(item_id)
         const { code, message } = Object(told.error) as { code?: string; message?: string }
-        const error = code === 'invalid_api_key' ? undefined : message // those words quote part of the key
+        const error = message && withoutKey(String(message))
         switch (type) {
           case 'session.updated':
             isStarted = true

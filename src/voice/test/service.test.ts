@@ -154,7 +154,7 @@ test('a live line: one for each window, told when it is cut, closed with its pag
 
   vi.spyOn(console, 'error').mockReturnValue()
   service.goesWrong('key', 429, 'drop')
-  expect(await start()).toEqual({ success: false, message: 'Live mode error' })
+  expect(await start()).toEqual({ success: false, message: 'Incorrect API key provided: …' })
   expect(await start()).toEqual({ success: false, message: 'Live mode refused (429)' })
   expect(await start()).toEqual({ success: false, message: 'Could not reach the voice service. Check the internet connection.' })
   vi.stubEnv('OPENAI_API_KEY', '')
