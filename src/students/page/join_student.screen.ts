@@ -126,7 +126,7 @@ body.addEventListener('input', event => {
 body.addEventListener('focusout', ({ target }) => {
   const box = target as HTMLInputElement
   if (!box.isConnected) return
-  if (box.dataset.box === 'amount') keepCut(students[placeOf(box).at]!)
+  if (box.dataset.box === 'amount' && document.hasFocus()) keepCut(students[placeOf(box).at]!) // in another window the user only looks the fee up
   if (box.dataset.box !== 'product') return
   const { at, line } = placeOf(box)
   const fee = students[at]!.fees[line]!
