@@ -14,7 +14,7 @@ export function actionByName({ userApi }: Pick<Cloud, 'userApi'>) {
     const name = `posHold${action.charAt(0).toUpperCase()}${action.slice(1)}`
     if (!Object.hasOwn(heldOrderAction, name)) return { success: false, message: 'Unknown action' }
     const { endpoint, send, patience } = heldOrderAction[name as keyof typeof heldOrderAction] as Forwarded<object, unknown>
-    const { hold_key: key, entry } = payload as { hold_key?: string; entry?: HeldOrder }
+    const { hold_key: key, entry } = { ...payload } as { hold_key?: string; entry?: HeldOrder } // others may send null
     const reply = await userApi(endpoint, send({ ...(action === 'save' && { from: seen.get(key) ?? null }), ...payload }), patience)
     const version = action === 'claim' ? (reply.data as Claim | undefined)?.entry?.id : entry?.id
     if (both(reply) && version !== undefined) seen.set(key, version)

@@ -381,6 +381,7 @@ test('an add-on can hold an order, open it and hold it again, but not over what 
   await two.hold(order('A', 3), 2)
   expect(await save(4)).toMatchObject({ success: false, status: 412 })
   expect((await ask('list')).data).toMatchObject([{ hold_key: 'A', entry: { id: 3 } }])
+  expect(await one.work.heldOrderAction({ action: 'list', payload: null as never }, page)).toMatchObject({ success: true })
   expect(await ask('sell')).toEqual({ success: false, message: 'Unknown action' })
   cloud.misbehave('posHoldDiscard_desk', 'drop')
   expect(await ask('discard')).toEqual({ success: false, message: 'Network error' })
