@@ -219,7 +219,8 @@ export const orders: Subsystem = {
       )
       return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
     },
-    async routeSave_desk({ route: { id, locations, ...route } }, { db }) {
+    async routeSave_desk({ route: { id, locations: sent, ...route } }, { db }) {
+      const locations = (sent ?? []).filter(({ loc_name }) => loc_name?.trim()) // pages send only those with a name
       const twice = repeatedName(locations)
       if (twice) return refuse(twice.text)
       const saved = id ? id : await db.insert('route_mas', route)
