@@ -14,11 +14,15 @@ const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'),
 const dayLabel = (day: string) => formatDateSafe(day).replace(/^(\w+) (\w+) (\d+) \d+$/, '$1 $3-$2')
 async function series(db: Database, sql: string, label = (name: string) => name) {
   const rows = await db.query<{ label: string; value: number }>(sql)
-  return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => roundMoney(value)) }
+  return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => value) }
 }
 /** Returns the sums of the seven latest days that have entries, newest first. */
 const trend = (db: Database, table: string, day: string, amount: string) =>
-  series(db, `SELECT ${day} AS label, SUM(${amount}) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${day} ORDER BY ${day} DESC LIMIT 7`, dayLabel)
+  series(
+    db,
+    `SELECT ${day} AS label, ROUND(SUM(${amount}), 2) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${day} ORDER BY ${day} DESC LIMIT 7`,
+    dayLabel,
+  )
 
 /** Answers a customer's ledger, with a line for what each bill owes and for each payment. */
 const customerLedger: Answer = async (request, { db }) => {
@@ -84,7 +88,7 @@ export const more: Subsystem = {
         salesTrend: await trend(db, 'bill_mas', 'inv_date', 'grand_tot_amt'),
         topProducts: await series(
           db,
-          `SELECT p.prod_name AS label, SUM(l.qty) AS value FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0
+          `SELECT p.prod_name AS label, ROUND(SUM(l.qty), 4) AS value FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0
            JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 GROUP BY p.id, p.prod_name ORDER BY value DESC, p.id LIMIT 5`,
         ),
         expenseTrend: await trend(db, 'exp_mas', 'exp_date', 'exp_amt'),
