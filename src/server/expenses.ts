@@ -84,15 +84,12 @@ export const expenses: Subsystem = {
     searchCustomers: async ({ text }, { db }) => done((await partiesLike(db, text)).slice(0, 50)),
     async searchParticular_desk({ text }, { db }) {
       if (!(text ?? '').trim()) return done([])
-      const found = await headsLike(db, text)
       // In books of other programs an advance may name no account. The expense that uses it is found by the advance's own name.
-      const advances = await db.query<{ id: number; name: string }>(
-        `SELECT MIN(id) AS id, adv_name AS name FROM adv_pay
-         WHERE del_flag = 0 AND COALESCE(cus_id, 0) = 0 AND INSTR(LOWER(adv_name), ?) > 0 GROUP BY adv_name`,
+      const advances = await db.query(
+        "SELECT id, adv_name AS name, 'adv' AS type FROM adv_pay WHERE del_flag = 0 AND COALESCE(cus_id, 0) = 0 AND INSTR(LOWER(adv_name), ?) > 0 ORDER BY id",
         text.toLowerCase(),
       )
-      const others = advances.filter(({ name }) => !found.some(head => head.name === name))
-      return done([...found, ...others.map(row => ({ ...row, type: 'adv' }))])
+      return done([...(await headsLike(db, text)), ...advances])
     },
     getExpenses_desk: async ({ from_date, to_date }, { db }) =>
       done(

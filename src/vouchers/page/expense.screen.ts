@@ -12,6 +12,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { sameName } from '../../toolkit/rules/name-master.ts'
 import { rests } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
 import type { Advance, Expense, ExpenseRow, Particular } from '../operations.ts'
@@ -55,6 +56,10 @@ const part = moneyPart({
     <input class="form-control amount currency-input" id="expAdvApply" inputmode="decimal" data-inr-amt autocomplete="off" data-allow-blank>
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
+
+/** Leaves out advances whose name is listed already: an advance that names no account is found by its name alone. */
+const eachOnce = (found: readonly Particular[]) =>
+  found.filter(({ type, name }, place) => type !== 'adv' || found.findIndex(row => sameName(row.name, name)) === place)
 
 const markup = html`<input type="hidden" id="exp_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
@@ -129,7 +134,7 @@ const form: Editor<Expense> = {
     })
     spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',
-      rows: typed => must('searchParticular', typed.trim()),
+      rows: async typed => eachOnce(await must('searchParticular', typed.trim())),
       text: ({ name }) => name,
       unknown: showHead,
       async pick({ id, name, type, per_id }, leaving) {
