@@ -39,7 +39,8 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile, ask: ReturnT
   }
   const saveParty = async (endpoint: string, customer: Omit<PartyToSave, 'id'> & { id?: number | '' }) => {
     const { st_id, tax_type } = customer
-    const sent = { ...idTexts(customer, /^(id|st_id|class_id|batch_id)$/), ...(st_id && { tax_type: String(tax_type) }) } // without a state it is the number 0
+    const isTyped = st_id && tax_type !== undefined // without a state it is the number 0, and add-ons may leave it out
+    const sent = { ...idTexts(customer, /^(id|st_id|class_id|batch_id)$/), ...(isTyped && { tax_type: String(tax_type) }) }
     const reply = await cloud.send(writeTo(endpoint), { customer: sent })
     const isSaved = reply.status === 200
     lastCustomerSaveMessage = isSaved || !reply.message ? '' : whyUnsaved(reply.message, reply)
