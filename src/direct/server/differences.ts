@@ -28,7 +28,7 @@ import { after, entered, takenOver, withAllReturns } from './entries.ts'
 import { emptyLedger, formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
-import { makeBatches, tellAssets, tellEntries, tellMoney } from './old-books.ts'
+import { tellAssets, tellEntries, tellMoney, tellPrices } from './old-books.ts'
 import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
@@ -762,8 +762,8 @@ const payeesNamed = changed<{ name: string; adv_name: string; per_sub_id: number
   }),
 )
 
-/** Answers once each product has a batch, which holds its price: other programs add products without one. */
-const withBatches = after(makeBatches)
+/** Answers once each product has a batch at its price, also when another program has added or changed it. */
+const withBatches = after(tellPrices)
 
 /** Answers once the books know all fixed assets that other programs have sold and bought. */
 const withAssets = after(tellAssets)
@@ -779,9 +779,8 @@ const incomeRows = (usual: Answer) =>
   withMoney(changed<{ income_name: string }[]>(rows => rows.map(row => ({ ...row, acc_mn_id: 3 })).sort(inOrderOf(({ income_name }) => [income_name])))(usual))
 
 /** Keeps a product's own price the same as that of its newest batch. */
-const keepPrice =
-  (usual: Answer): Answer =>
-  async (request, at) => {
+const keepPrice = (usual: Answer): Answer =>
+  withBatches(async (request, at) => {
     const reply = await usual(request, at)
     if (reply.success)
       for (const { id, prod_price } of await at.db.query<{ id: number; prod_price: number }>(
@@ -790,7 +789,7 @@ const keepPrice =
       ))
         await at.db.update('prod_mas', { id }, { prod_price })
     return reply
-  }
+  })
 
 /** Also saves the price that is sent with a product, when the product has only one batch. Otherwise each batch is saved with its own price. */
 const withPrice =
@@ -843,7 +842,7 @@ export const differently: Differently = {
   saveSettings: usual => (fields, at) => usual(Object.fromEntries(Object.entries(fields).filter(([name]) => !off.includes(name))), at),
 
   addProduct_desk: keepPrice,
-  updateProduct_desk: usual => withBatches(keepPrice(withPrice(usual))),
+  updateProduct_desk: usual => keepPrice(withPrice(usual)),
   addProductBatch_desk: keepPrice,
   updateProductBatch_desk: keepPrice,
   importProductsExcel_desk: keepPrice,

@@ -158,20 +158,38 @@ async function nameUnits(db: Database) {
   await addUnits(db)
 }
 
-/** Gives each product without a batch one at its price. Call this before prices are read: other programs on the same books add products without batches. */
-export async function makeBatches(db: Database) {
-  const taxed = 'ROUND(p.prod_price * (1 + (p.cgst + p.sgst) / 100), 2)'
-  const prices = ['mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price']
+const prices = ['mrp', 'ret_sel_price', 'dis_sel_price', 'wh_sel_price'] as const
+/** SQL: a price of the product `p` with its GST. */
+const taxed = (price: string) => `ROUND(${price} * (1 + (p.cgst + p.sgst) / 100), 2)`
+
+/** Gives each product without a batch one at its price. */
+async function makeBatches(db: Database) {
   const missing = 'FROM prod_mas p LEFT JOIN prod_batch b ON b.prod_id = p.id WHERE b.id IS NULL'
   // Looks before it writes: a list that writes is read twice, and waits until no other PC is saving.
   if ((await db.query(`SELECT p.id ${missing} LIMIT 1`)).length === 0) return
   // By `query`, which the audit trail doesn't hear: who opens a list has changed no product.
   await db.query(
-    `INSERT INTO prod_batch (prod_id, prod_price, ${prices}, cp, barcode_type, create_date) SELECT p.id, COALESCE(p.prod_price, 0), ${prices.map(() => taxed)},
+    `INSERT INTO prod_batch (prod_id, prod_price, ${prices}, cp, barcode_type, create_date) SELECT p.id, COALESCE(p.prod_price, 0), ${prices.map(() => taxed('p.prod_price'))},
        COALESCE((SELECT s.stock_amt FROM stock_mas s WHERE s.prod_id = p.id AND s.del_flag = 0 ORDER BY s.stock_date DESC, s.id DESC LIMIT 1), 0), 'none', ?
      ${missing} ORDER BY p.id`,
     storedTime(new Date()),
   )
+}
+
+/**
+ * Brings the prices of other programs into the batches. Call this before prices are read or saved: these programs add products without batches, and change only
+ * the product's own price. Nivra always saves that together with the newest batch, so where both differ, another program has changed it.
+ */
+export async function tellPrices(db: Database) {
+  await makeBatches(db)
+  const changed = await db.query<Record<'id' | 'prod_price' | (typeof prices)[number], number>>(
+    `SELECT b.id, p.prod_price, ${prices.map(name => `CASE WHEN b.${name} = ${taxed('b.prod_price')} THEN ${taxed('p.prod_price')} ELSE b.${name} END AS ${name}`)}
+     FROM prod_mas p JOIN prod_batch b ON b.prod_id = p.id AND b.del_flag = 0
+     WHERE p.prod_price > 0 AND ABS(p.prod_price - b.prod_price) >= 0.01
+       AND b.id = (SELECT MAX(n.id) FROM prod_batch n WHERE n.prod_id = p.id AND n.del_flag = 0)`,
+  )
+  for (const { id, ...row } of changed)
+    await db.query(`UPDATE prod_batch SET ${Object.keys(row).map(name => `${name} = ?`)} WHERE id = ?`, ...Object.values(row), id)
 }
 
 /**

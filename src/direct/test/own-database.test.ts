@@ -163,8 +163,20 @@ test('a product’s new price is in the next bill; a product with several batche
     return (await db.query<{ prod_price: number }>('SELECT prod_price FROM prod_batch ORDER BY id')).map(batch => batch.prod_price)
   }
   expect([await price(120), (await ask('getBillingData', undefined)).products[0].prod_price]).toEqual([[120], 120])
-  await db.insert('prod_batch', { prod_id: 1, prod_price: 90 })
+  await ask('addProductBatch', { prod_id: 1, prod_price: 90 })
   expect(await price(150)).toEqual([120, 90])
+})
+
+test('a price that another program has changed is in the next bill, and stays when Nivra saves another product', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  await ask('updateProduct', { id: 1, prod_name: 'Saree', cgst: 9, sgst: 9, prod_price: 100 })
+  await db.update('prod_batch', { id: 1 }, { mrp: 118, wh_sel_price: 110 })
+  const change = (prod_price: number) => db.update('prod_mas', { id: 1 }, { prod_price })
+  await change(120)
+  expect((await ask('getBillingData', undefined)).products[0]).toMatchObject({ prod_price: 120, mrp: 141.6, wh_sel_price: 110 })
+  await change(130)
+  await ask('addProduct', { prod_name: 'Dhoti', prod_price: 50 })
+  expect(await db.query('SELECT prod_price FROM prod_mas ORDER BY id')).toEqual([{ prod_price: 130 }, { prod_price: 50 }])
 })
 
 test('the closing stock is valued at the latest cost', async () => {
