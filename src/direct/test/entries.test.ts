@@ -125,6 +125,13 @@ test('sales are listed by their GST rate, until customers are in the classes of 
   expect(await group()).toEqual(['Scrap Plate'])
 })
 
+test('receipts add up to whole paise', async () => {
+  const own = await aCompany({ on: '' })
+  const bill = await onCredit(own)
+  for (const in_cash of [0.7, 0.1]) await own.ask('saveDebtorPayment', { acc_id: 1, in_cash, in_bank: 0, entry_date: day })
+  expect((await own.ask('getOldInvoiceDetails', bill)).old_det).toMatchObject({ in_cash: 0.8, in_bank: 0, in_credit: 999.2 })
+})
+
 test('an advance is listed under the party that paid it, though its line says cash or bank', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
   await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
