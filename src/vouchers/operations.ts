@@ -61,7 +61,7 @@ export interface Advance extends MoneySplit {
 export interface AdvanceRow extends Pick<Advance, 'adv_date' | 'description' | 'adv_amt' | 'rem_adv_amt'> {
   id: number
   name: string | null
-  /** The employee, where `name` has only parties and expenses. */
+  /** The employee, or a deleted customer, where `name` has only present parties and expenses. */
   emp_name?: string
 }
 

@@ -752,15 +752,20 @@ const sellersOnly = changed<{ id: number; type: string }[]>(async (found, _reque
 })
 
 /**
- * Lists a paid advance under the name that was entered with it. The employee of an advance is named in `emp_name`: other programs on the same books know such an
- * advance without a name.
+ * Lists a paid advance under the name that was entered with it. The employee of an advance is named in `emp_name`, and so is a deleted customer: other programs
+ * on the same books know such an advance without a name.
  */
-const payeesNamed = changed<{ name: string; adv_name: string; per_sub_id: number }[]>(rows =>
-  rows.map(row => {
-    if (row.per_sub_id === heads.employeeAdvance) return { ...row, name: '', emp_name: row.name }
+const payeesNamed = changed<{ id: number; name: string; adv_name: string; per_sub_id: number }[]>(async (rows, _request, db) => {
+  const gone = await db.query<{ id: number }>(
+    'SELECT a.id FROM adv_pay a JOIN cus_mas c ON c.id = a.cus_id AND c.del_flag = 1 WHERE a.per_sub_id = ?',
+    heads.advanceReceived,
+  )
+  const isNameless = (row: (typeof rows)[number]) => row.per_sub_id === heads.employeeAdvance || gone.some(({ id }) => id === row.id)
+  return rows.map(row => {
+    if (isNameless(row)) return { ...row, name: '', emp_name: row.name }
     return row.per_sub_id === heads.advancePaid ? { ...row, name: row.adv_name || row.name } : row
-  }),
-)
+  })
+})
 
 /** Answers once each product has a batch at its price, also when another program has added or changed it. */
 const withBatches = after(tellPrices)

@@ -135,7 +135,10 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
       const { id, per_sub_id, description, adv_amt } = advance
       editing().value = String(id)
       showType(advanceTypeOf(per_sub_id))
-      const fillParty = () => party.fill(advance, advance.adv_name || page.lists[0]!.rows().find(row => row.id === id)?.name || '')
+      const fillParty = () => {
+        const listed = page.lists[0]!.rows().find(row => row.id === id)
+        party.fill(advance, advance.adv_name || listed?.name || listed?.emp_name || '')
+      }
       // Advances that a payment has left have no name of their own. The list may still be that of another kind, and then has no name either.
       void page.reload().then(() => editing().value === String(id) && !party.name() && fillParty())
       dateBox('adv_date').value = advance.adv_date
