@@ -25,11 +25,11 @@ async function needHead(db: Database, id: number) {
   if ((await db.find('per_mas', { id, del_flag: 0 })).length === 0) throw new Refusal('This ledger no longer exists. Choose another one.')
 }
 
-/** Uses a part of an advance, or gives it back when `amount` is below 0. */
+/** Uses a part of an advance, or gives it back when `amount` is below 0. Another program may have deleted the advance since: it also gets its part back. */
 async function useAdvance(db: Database, id: number, amount: number) {
   if (!id || amount === 0) return
-  const { rem_adv_amt } = await findAdvance(db, id)
-  if (compareMoney(amount, rem_adv_amt) > 0) throw new Refusal(`Only ₹ ${money(rem_adv_amt)} is left of this advance`)
+  const left = amount > 0 ? (await findAdvance(db, id)).rem_adv_amt : 0
+  if (compareMoney(amount, left) > 0) throw new Refusal(`Only ₹ ${money(left)} is left of this advance`)
   await db.add('adv_pay', { id }, { rem_adv_amt: -amount })
 }
 

@@ -153,6 +153,15 @@ test('an advance may leave out its party and the part by bank, but not money tha
   expect(await db.query('SELECT cus_id, rem_adv_amt FROM adv_pay')).toEqual([{ cus_id: 0, rem_adv_amt: 500 }])
 })
 
+test('an expense can be deleted though another program has deleted the advance that paid a part of it', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const adv_id = await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, adv_name: 'Rent', in_cash: 500, in_bank: 0 })
+  const { insertId } = await ask('addExpenseFull', { exp_date: day, exp_amt: 400, exp_descr: 'Rent', adv_id, adv_inv_amt: 300, in_cash: 100 })
+  await db.update('adv_pay', { id: adv_id }, { del_flag: 1 })
+  expect(await ask('deleteExpense', insertId)).toMatchObject({ success: true })
+  expect(await db.query('SELECT rem_adv_amt FROM adv_pay')).toEqual([{ rem_adv_amt: 500 }])
+})
+
 test('other programs find expenses and paid advances in the day book as they know them; its list shows them as ever', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const supplier = await db.insert('cus_mas', { cus_name: 'Canara Mills', cus_cat: 1 })
