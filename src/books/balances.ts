@@ -44,19 +44,21 @@ async function follow<T>(db: Database, kind: Kind, doc: number | null, work: () 
        WHERE p.doc = ? AND (${which}) GROUP BY p.head, p.ledger_id, p.day`,
       id,
     )
-  const before: Moved[] = []
-  for (const row of await posted(doc)) if (row.head === null || (await isInYear(db, row.day))) before.push(row)
+  const before = await posted(doc)
   const result = await work()
-  const moved = new Map<string, Moved>()
+  /** `stays`: the document still posts there. */
+  const moved = new Map<string, Moved & { stays: boolean }>()
   for (const [sign, rows] of [[-1, before] as const, [1, await posted(doc ?? Number(result))] as const])
     for (const { head, block, day, amount } of rows) {
       const key = `${head} ${block} ${day}`
-      moved.set(key, { head, block, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount })
+      moved.set(key, { head, block, day, amount: (moved.get(key)?.amount ?? 0) + sign * amount, stays: sign === 1 })
     }
-  for (const { head, block, day, amount } of moved.values()) {
+  for (const { head, block, day, amount, stays } of moved.values()) {
     if (roundMoney(amount) === 0) continue
-    if (head !== null) await moveHead(db, head, amount, day)
-    else {
+    if (head !== null) {
+      // Other programs have dated entries outside of all financial years. No balance has them: they can go, but none can come.
+      if (stays || (await isInYear(db, day))) await moveHead(db, head, amount, day)
+    } else {
       await needChangeable(db, day)
       await moveBlock(db, block!, amount)
     }

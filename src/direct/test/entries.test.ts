@@ -132,6 +132,15 @@ test('receipts add up to whole paise', async () => {
   expect((await own.ask('getOldInvoiceDetails', bill)).old_det).toMatchObject({ in_cash: 0.8, in_bank: 0, in_credit: 999.2 })
 })
 
+test('what another program has left open before the first financial year can be paid today', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  await own.db.update('acc_mas', {}, { date: '2019-05-05' })
+  const before = await own.balances()
+  expect(await own.ask('saveDebtorPayment', { acc_id: 1, in_cash: 300, in_bank: 0, entry_date: day })).toMatchObject({ success: true })
+  expect(await own.balances()).toEqual({ ...before, [heads.cash]: 300, [heads.debtors]: before[heads.debtors]! - 300 })
+})
+
 test('an advance is listed under the party that paid it, though its line says cash or bank', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
   await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
