@@ -248,8 +248,8 @@ async function earned(db: Database, span: Span) {
 export async function earnedBefore(db: Database, from: Day, to: Day, lastYear?: NetResult) {
   const all = await years(db, to)
   const year = all.findLast(({ from_dt }) => from_dt <= to) // the latest one where the year of `to` isn't added yet: screens take the same
-  const previous = year && all.find(({ to_dt }) => to_dt === addDays(year.from_dt, -1))
-  if (!lastYear || !previous || previous.to_dt >= from) return earned(db, { to: addDays(from, -1) })
+  if (!lastYear || !year || from < year.from_dt) return earned(db, { to: addDays(from, -1) })
+  const previous = all.find(({ to_dt }) => to_dt === addDays(year.from_dt, -1)) ?? year // there is none before the first year
   const older = await earned(db, { to: addDays(previous.from_dt, -1) })
   const since = from > year.from_dt ? await earned(db, { from: year.from_dt, to: addDays(from, -1) }) : 0
   return roundMoney(older + lastYear.profit - lastYear.loss + since)

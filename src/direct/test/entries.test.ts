@@ -336,6 +336,8 @@ test('all capital of an owner is one sum, and contains the profit of the year be
     (rows as { p_name: string; per_amt: number }[]).filter(({ p_name }) => p_name.startsWith('Capital')).map(row => row.per_amt)
   expect(capital(await ask('getBalanceSheet', [fy, 300, 0]))).toEqual([1300])
   expect(capital(await ask('getBalanceSheet', String(fy) as never))).toEqual([1000]) // as an add-on takes it from a box
+  const [first] = await db.query<{ id: number }>('SELECT id FROM fy_mas ORDER BY from_dt LIMIT 1')
+  expect(capital(await ask('getBalanceSheet', [first!.id, 300, 0]))).toEqual([300]) // only who asks knows what was earned before
   expect(capital(await ask('getTrialBalance', { fy_id: fy, plResult: { profit: 300, loss: 0 } }))).toEqual([1300])
 
   const ledger = await ask('getParticularTransactionslinvest', { per_id: 1, from: '2025-04-01', to: '2026-03-31', pl: '' })
