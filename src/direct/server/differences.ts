@@ -353,6 +353,9 @@ const kindOf = (row: Row) => (row.is_block ? 1 : row.is_prepaid ? 3 : row.is_sto
 /** The places within their category of lines that aren't accounts, by kind. */
 const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
 
+/** The categories on the balance sheet of lines that aren't accounts, by kind. Their group may stand in another one. */
+const categories: Record<number, number> = { 1: 4, 2: 2, 4: 6, 6: 1 }
+
 /** The place of the owners' row on the balance sheet while none of them has brought in capital. */
 const withoutCapital = {
   main_title: 'Balance Sheet',
@@ -409,7 +412,8 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   const [advances] = await db.find('per_mas', { id: heads.advancePaid }) // prepaid expenses are advances, and stand where these do
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
-    const place = { ...row, is_block, sort_id: places[is_block] ?? row.sort_id, ord_id: is_block ? undefined : row.ord_id }
+    const categary_order = isCapital(row) ? 1 : (categories[is_block] ?? row.categary_order)
+    const place = { ...row, is_block, categary_order, sort_id: places[is_block] ?? row.sort_id, ord_id: is_block ? undefined : row.ord_id }
     if (is_block === 6) return [{ ...place, sub_id: 0, main_head: row.p_name, sub_head: row.p_name }] // a group of its own
     if (is_block === 3) return [{ ...place, categary_order: advances?.categary_order || row.categary_order }]
     if (is_block !== 2) return [place]

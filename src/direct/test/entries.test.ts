@@ -446,12 +446,14 @@ test('the balance sheet shows what is still owed to each lender who is an invest
   await db.update('investor_mas', { investor_name: 'Anil' }, { invest_perc: 60 })
   const investor_id = await db.insert('investor_mas', { investor_name: 'Sita - Rao', invest_perc: 40 })
   await db.insert('invest_mas', { invest_type: 1, invest_date: day, investor_id, investor_name: 'Sita - Rao', invest_amt: 900, in_cash: 900 })
-  await db.insert('block_mas', { block_name: 'Boat', status: 1, blk_amt: 100, acc_map_id: 10 }) // entered by hand, with its value
+  const acc_map_id = await db.insert('acc_sub_map', { acc_main_id: 1, stat: 1, descr: 'Fixed at sea', categary_order: 6 })
+  await db.insert('block_mas', { block_name: 'Boat', status: 1, blk_amt: 100, acc_map_id }) // entered by hand, with its value
   const rows = (await ask('getBalanceSheet', [fy, 500, 0])) as never as Request[]
-  expect(rows.flatMap(({ main_head, p_name, per_amt, sort_id }) => (/Capital|Fixed/.test(main_head) ? [[p_name, per_amt, sort_id]] : []))).toEqual([
-    ['Boat', 100, 1],
-    ['Capital\n   Anil - 360', 360, 1.1],
-    ['Capital\n   Sita - Rao - 1140', 1140, 1],
+  const ranked = rows.filter(({ main_head }) => /Capital|Fixed/.test(main_head))
+  expect(ranked.map(({ p_name, per_amt, categary_order, sort_id }) => [p_name, per_amt, categary_order, sort_id])).toEqual([
+    ['Boat', 100, 4, 1],
+    ['Capital\n   Anil - 360', 360, 1, 1.1],
+    ['Capital\n   Sita - Rao - 1140', 1140, 1, 1],
   ])
 })
 
