@@ -169,11 +169,13 @@ function needWhole(org: Request, { profile }: Own) {
   const missing = org.banks ? (lacking(org, needed) ?? org.banks.flatMap((bank: Request) => lacking(bank, ofBank) ?? [])[0]) : 'banks'
   if (missing) throw new Refusal(`The organisation can't be saved: its ${missing} is missing`)
 }
+/** Adds the state, with which a GSTIN begins, to an organisation of other programs: they send none. */
+const withState = (org: Request): Request => (/^\d\d/.test(org.org_gst) ? { state_code: Number(org.org_gst.slice(0, 2)), ...org } : org)
 const wholeOnly =
   (usual: Answer): Answer =>
   (request, at) => {
     needWhole({ ...request, banks: JSON.parse(request.banks || 'null') }, at) // with pictures, all else is sent as text
-    return usual(request, at)
+    return usual(withState(request), at)
   }
 
 /**
@@ -191,7 +193,7 @@ const withItsBanks =
       const place = left.findIndex(({ id, org_acc_no }) => (bank.id ? id === bank.id : org_acc_no === bank.org_acc_no))
       return { ...bank, id: place < 0 ? undefined : left.splice(place, 1)[0]!.id }
     })
-    return usual({ ...request, data: { ...request.data, banks: kept, deletedBankIds: left.map(({ id }) => id) } }, at)
+    return usual({ ...request, data: { ...withState(request.data), banks: kept, deletedBankIds: left.map(({ id }) => id) } }, at)
   }
 
 /** Refuses to change the discount of a bill among the expenses: it follows the bill. */
