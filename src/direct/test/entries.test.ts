@@ -154,6 +154,13 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(withEntries.filter(({ is_customer }) => is_customer)).toEqual([])
 })
 
+test('the report of advances has an advance on its own day, whenever another program has entered it', async () => {
+  const { cloud, db, party } = await aCompany({ on: '' })
+  await saveAdvance(db, null, { adv_date: '2026-05-01', per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
+  await db.update('adv_det', {}, { entry_date: '2026-05-25 10:00:00' })
+  expect(await cloud.userApi('getAdvanceReport', {})).toMatchObject({ data: { given: [{ entry_date: '2026-05-01 10:00:00' }] } })
+})
+
 test('an advance may leave out its party and the part by bank, but not money that its amount needs', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const prepaid = { adv_date: day, adv_amt: 500, description: '', per_sub_id: heads.advancePaid, adv_name: 'Rent', adv_stat: 1 }
