@@ -432,6 +432,15 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }
 
+/** SQL for the lines of all sold assets, on sales bills and on a school's fee bills. `worth`: what the line stood for in the books. */
+const soldLines = (['sale', 'feeBill'] as const)
+  .map(kind => {
+    const { bill, lines, type } = trades[kind]
+    return `SELECT b.inv_date AS day, l.prod_id, l.tot_price, l.qty * l.book_value AS worth FROM ${bill} b
+      JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
+  })
+  .join(' UNION ALL ')
+
 /** Returns what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning. */
 const soldBlocks =
   (usual: Answer): Answer =>
@@ -440,18 +449,14 @@ const soldBlocks =
     const asked = Number(request.fy_id) ? request : { ...request, fy_id, customFrom: '0000-01-01', customTo: '9999-12-31' }
     return changed<{ block_name: string; total_profit: number; total_loss: number }[]>(async (blocks, _request, db) => {
       const { from, to } = await yearOf(db, asked)
-      const sold = await db.query<{ block_id: number; block_name: string; total_sale_value: number }>(
-        `SELECT k.id AS block_id, k.block_name, ROUND(SUM(l.tot_price), 2) AS total_sale_value FROM bill_mas b
-         JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id JOIN block_mas k ON k.id = i.block_id
-         WHERE b.sales_type = 1 AND b.del_flag = 0 AND b.inv_date BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
+      const sold = await db.query<{ block_id: number; block_name: string; total_sale_value: number; total_book_value: number }>(
+        `SELECT k.id AS block_id, k.block_name, ROUND(SUM(l.tot_price), 2) AS total_sale_value, ROUND(SUM(l.worth), 2) AS total_book_value
+         FROM (${soldLines}) l JOIN block_sub i ON i.id = l.prod_id JOIN block_mas k ON k.id = i.block_id
+         WHERE l.day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
         from,
         to,
       )
-      const whole = blocks.map(block => {
-        const { total_sale_value = 0, ...named } = sold.find(({ block_name }) => block_name === block.block_name) ?? {}
-        const total_book_value = roundMoney(total_sale_value - block.total_profit + block.total_loss)
-        return { ...named, ...block, acc_mn_id: 3, total_sale_value, total_book_value }
-      })
+      const whole = blocks.map(block => ({ ...sold.find(({ block_name }) => block_name === block.block_name), ...block, acc_mn_id: 3 }))
       return whole.sort(inOrderOf(({ block_name }) => [block_name]))
     })(usual)(asked, at)
   }

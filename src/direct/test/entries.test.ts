@@ -985,13 +985,13 @@ test('the gain on one asset and the loss on another are not set off against each
     { p_name: expect.stringMatching(/^Loss on Sale of /), status: 1, per_amt: 10_000 },
   ])
 
-  // Another program sells two parts of an asset.
-  const other = await db.insert('bill_mas', { cus_id: party, inv_date: day, sales_type: 1, grand_tot_amt: 35_000 })
-  await db.insert('acc_mas', { inv_id: other, cus_id: party, inv_amt: 35_000, date: day })
+  // Another program sells two parts of an asset, with ₹ 1 off the whole bill.
+  const other = await db.insert('bill_mas', { cus_id: party, inv_date: day, sales_type: 1, grand_tot_amt: 34_999 })
+  await db.insert('acc_mas', { inv_id: other, cus_id: party, inv_amt: 34_999, date: day })
   for (const _ of ['new', 'corrected']) {
     await db.update('bill_det', { bill_mas_id: other }, { del_flag: 1 })
     await db.insert('bill_det', { bill_mas_id: other, prod_id: 1, qty: 2, tot_price: 35_000, part: 1, part_wdv: 20_000 })
-    const sold = { total_sale_value: 125_000, total_book_value: 130_000, total_profit: 10_000, total_loss: 15_000 }
+    const sold = { total_sale_value: 125_000, total_book_value: 130_000, total_profit: 10_000, total_loss: 15_001 }
     expect(await ask('getBlockProfitLoss')).toMatchObject([sold])
   }
 })
