@@ -69,7 +69,7 @@ const isTraded = async (db: Database, id: number) =>
 
 const list = (db: Database) =>
   db.query(
-    `SELECT i.*, b.block_name, COALESCE(s.block_sub_name, '') AS block_sub_name, t.tax_name FROM block_sub i JOIN block_mas b ON b.id = i.block_id
+    `SELECT i.*, b.block_name, COALESCE(s.block_sub_name, '') AS block_sub_name, t.tax_name FROM block_sub i JOIN block_mas b ON b.id = i.block_id AND b.del_flag = 0
      LEFT JOIN block_sub_mas s ON s.id = i.black_sub_mas_id LEFT JOIN tax_mas t ON t.id = i.tax_id WHERE i.del_flag = 0 ORDER BY i.id`,
   )
 
