@@ -29,7 +29,7 @@ import { emptyLedger, formatDateSafe, headLines } from './ledgers.ts'
 import { sellsPlates, soldByClass } from './more.ts'
 import { hasOwnSeries, nextPurchaseNumber, nextSaleNumber, numberToSave, type Series } from './numbers.ts'
 import { tellAssets, tellEntries, tellMoney, tellPrices } from './old-books.ts'
-import { investmentWording, lendersOf, prepaidWording, type Wording } from './owners.ts'
+import { investmentWording, lendersOf, prepaidByName, prepaidWording, type Wording } from './owners.ts'
 import { balancesBefore, ledgerWithTotals, type PartyLine, partiesIn, partyAccount } from './parties.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
@@ -311,7 +311,7 @@ async function trialRows(usual: Row[], request: Request, db: Database) {
   const cleared: number[] = returnRows.flatMap(({ account }) => (returned[account] && !usual.some(row => isHead(row) && row.ord_id === account) ? account : []))
   const added = cleared.length > 0 ? (await allLedgers(db, span)).filter(({ kind, id }) => kind === 'head' && cleared.includes(id)) : []
   const rows: Row[] = [
-    ...usual.filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
+    ...(await prepaidByName(db, usual, span.to)).filter(({ categ, per_amt }) => categ !== 'gain' && per_amt !== 0),
     ...[...added, ...(await soldLedgers(db, span))].map(onOwnSide),
     ...(await ungrouped(db, span)),
   ]
@@ -408,7 +408,8 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   )
   const names = brought.map(({ name }) => name)
   const isShared = names.length === 0 || !(await isCompany(db)) // a company's owners have no part of the profit
-  const owned = rows.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
+  const apart = (await prepaidByName(db, rows, to)).filter(row => !row.is_prepaid || row.per_amt !== 0)
+  const owned = apart.flatMap(row => (isCapital(row) && isShared ? capitalRows(row, names) : [row]))
   const [advances] = await db.find('per_mas', { id: heads.advancePaid }) // prepaid expenses are advances, and stand where these do
   const known = [...owned, ...(rows.some(isCapital) ? [] : await ownersWithout(db))].flatMap((row): Row[] => {
     const is_block = kindOf(row)
@@ -707,7 +708,7 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
  */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
   const others = balances ? [] : await movedAlone(db, ledgers, fromDate, toDate)
-  const rows = [...ledgers, ...others].map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
+  const rows = (await prepaidByName(db, [...ledgers, ...others], toDate)).map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
   if (!balances) {
     const hasEntries = await partiesIn(db, fromDate, toDate)
     return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))

@@ -1,9 +1,9 @@
 // Words the ledgers of capital and of prepaid expenses as these companies know them.
 import { among, type Database } from '../../books/database.ts'
-import { CAPITAL, invested } from '../../books/documents.ts'
+import { besideHeads, CAPITAL, invested } from '../../books/documents.ts'
 import type { Request } from '../../server/answers.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
-import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
+import { compareMoney, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { PartyLine } from './parties.ts'
 
 const idIn = ({ ref }: PartyLine) => Number(ref.split(':').at(-1)) || 0
@@ -74,6 +74,32 @@ export async function prepaidWording(db: Database, rows: readonly PartyLine[]): 
         : { ...row, particulars: 'To Prepaid', details: adv_name ?? '' },
     ]
   }
+}
+
+interface PrepaidRow {
+  per_id?: number
+  p_name: string
+  per_amt: number
+  is_prepaid?: unknown
+}
+/**
+ * Returns the rows of a statement with prepaid expenses divided by name: one ledger has all that was paid to a payee, such as rent and insurance. `to`: the day
+ * of the rows' balances.
+ */
+export async function prepaidByName<Row extends PrepaidRow>(db: Database, rows: readonly Row[], to: Day): Promise<Row[]> {
+  if (!rows.some(({ is_prepaid }) => is_prepaid)) return [...rows]
+  const parts = await db.query<{ id: number; name: string; amount: number }>(
+    `SELECT p.ledger_id AS id, COALESCE(a.adv_name, '') AS name, SUM(p.amount) AS amount FROM ${besideHeads} p
+     LEFT JOIN exp_mas e ON p.kind = 'expense' AND e.id = p.doc JOIN adv_pay a ON a.id = COALESCE(e.adv_id, p.doc)
+     WHERE p.ledger = 'prepaid' AND p.day <= ? GROUP BY p.ledger_id, COALESCE(a.adv_name, '') ORDER BY MIN(a.id)`,
+    to,
+  )
+  return rows.flatMap(row => {
+    const [first, ...others] = row.is_prepaid ? parts.filter(({ id }) => id === row.per_id) : []
+    if (!first) return row
+    const named = (name: string, amount: number) => ({ ...row, p_name: `Prepaid\n   ${name}`, per_amt: roundMoney(amount) })
+    return [named(first.name, row.per_amt - sumOf(others.map(({ amount }) => amount))), ...others.map(({ name, amount }) => named(name, amount))]
+  })
 }
 
 /**

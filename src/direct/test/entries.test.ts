@@ -673,6 +673,34 @@ test('a prepaid expense without a party is listed by its own name, and has a led
   expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Insurance', 'Website', 'Insurance'].map(name => `By Prepaid (${name})`))
 })
 
+test('what was prepaid to one payee stands in the statements by what it was for, and used up only in the list of ledgers', async () => {
+  const { db, ask } = await aCompany({ on: '' })
+  const prepaid = { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, cus_id: 110, in_bank: 0 }
+  for (const [adv_name, in_cash] of [
+    ['Rent', 1000],
+    ['Insurance', 800],
+    ['Rent', 500],
+    ['Phone', 300],
+  ] as const)
+    await saveAdvance(db, null, { ...prepaid, adv_name, in_cash })
+  for (const [adv_id, adv_inv_amt] of [
+    [2, 200],
+    [4, 300],
+  ] as const)
+    await db.insert('exp_mas', { exp_date: day, per_sub_id: 110, exp_amt: adv_inv_amt, adv_inv_amt, adv_id })
+  const fy_id = Number(await ask('getFYFromDates', [year.from, year.to]))
+  const shown = (rows: unknown) => (rows as Request[]).flatMap(({ is_prepaid, p_name, per_amt }) => (is_prepaid ? [[p_name, per_amt]] : []))
+  expect(shown(await ask('getTrialBalance', { fy_id, plResult: { profit: 0, loss: 0 } }))).toEqual([
+    ['Prepaid to Rent', 1500],
+    ['Prepaid to Insurance', 600],
+  ])
+  expect(shown(await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to }))).toEqual([
+    ['Prepaid - Rent', 1500],
+    ['Prepaid - Insurance', 600],
+    ['Prepaid - Phone', 0],
+  ])
+})
+
 test('accounts and returns that another program has deleted count in no ledger, and who asks for no ledger gets none', async () => {
   const company = await aCompany()
   const { ask, db, party } = company
