@@ -15,6 +15,8 @@ export interface StatementRow {
   /** The ledger's name. Further lines of this text can hold names with amounts. */
   p_name?: string
   per_amt?: number
+  /** The amount that screens show. Only in the list of ledgers of a company with its own database, where other programs know another one as `per_amt`. */
+  balance?: number
   /** The side of a statement: 0 is the left one. */
   stat?: number
   /** Only in the trial balance: 1 when the ledger's balance grows on the debit side. */
@@ -42,7 +44,7 @@ export interface StatementRow {
 }
 
 /** The fields of a `StatementRow` that servers send for trial balance and ledger list. */
-export type TrialRow = Omit<StatementRow, 'id' | 'per_id' | 'stat' | 'sort_id' | 'acc_mn_id' | 'main_title' | 'sub_head' | 'is_blk' | OfFund>
+export type TrialRow = Omit<StatementRow, 'id' | 'per_id' | 'stat' | 'sort_id' | 'acc_mn_id' | 'main_title' | 'sub_head' | 'is_blk' | 'balance' | OfFund>
 type OfFund = 'is_ownerfund' | 'owner_fund_id'
 
 export interface LedgerEntry {

@@ -26,7 +26,7 @@ export interface TradingRow extends StatementRow {
   stat: number
 }
 /** Fields that only the rows of trial balance and ledger list have. */
-type NotInStatements = 'id' | 'status' | 'is_block' | 'is_student'
+type NotInStatements = 'id' | 'status' | 'is_block' | 'is_student' | 'balance'
 export interface OtherIncomeRow {
   income_name: string
   total_amt: number

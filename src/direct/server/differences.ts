@@ -1,7 +1,7 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
 import { among, type Database } from '../../books/database.ts'
-import { besideHeads, CAPITAL, documents, trades } from '../../books/documents.ts'
+import { besideHeads, CAPITAL, documents, prepaidId, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
@@ -703,20 +703,48 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
 }
 
 /**
- * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, parties with an empty
- * ledger are left out.
+ * Returns the list of ledgers as other programs know it. `per_amt` is what a party's documents come to, all that is invested on whatever day, or what was paid in
+ * advance in the period; screens show `balance` instead. Parties with an empty ledger are left out. Capital and loans of later days are listed, too.
+ */
+async function forOthers(db: Database, rows: readonly Row[], from: Day, to: Day) {
+  const partyIn = await partiesIn(db, from, to)
+  const investments = await db.query<Row>(
+    `SELECT t.id, t.id AS ord_id, t.invest_type_name AS p_name, 0 AS status, 1 AS is_invest, g.descr AS main_head, g.categary_order, SUM(m.invest_amt) AS per_amt
+     FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type AND t.del_flag = 0 JOIN acc_sub_map g ON g.id = t.bal_map
+     WHERE m.del_flag = 0 GROUP BY t.id, t.invest_type_name, g.descr, g.categary_order ORDER BY t.id`,
+  )
+  const advances = await db.query<{ id: number; name: string; amount: number }>(
+    `SELECT ${prepaidId('a')} AS id, CONCAT('Prepaid - ', COALESCE(a.adv_name, '')) AS name, a.adv_amt AS amount FROM adv_pay a
+     WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date BETWEEN ? AND ?`,
+    from,
+    to,
+  )
+  const later = investments.filter(({ id, per_amt }) => per_amt > 0 && !rows.some(row => row.is_invest && row.id === id))
+  return [...rows, ...later.map((row): Row => ({ ...row, per_amt: 0 }))].flatMap((row): Row[] => {
+    const as = (per_amt: number) => [{ ...row, per_amt, balance: row.per_amt ?? 0 }]
+    if (row.is_customer) {
+      const amount = partyIn(Number(row.id))
+      return amount === undefined ? [] : as(amount).map(party => ({ ...party, status: 0 }))
+    }
+    if (row.is_invest) return as(investments.find(({ id }) => id === row.id)?.per_amt ?? 0)
+    if (row.is_prepaid) return as(sumOf(advances.flatMap(({ id, name, amount }) => (id === row.id && name === row.p_name ? amount : []))))
+    return row.is_surplus ? as(0) : [row]
+  })
+}
+
+/**
+ * Lists ledgers by their kinds, and parties with the balances of their ledgers, in which an unused advance isn't. Without `balances`, the rows are those of
+ * `forOthers`.
  */
 const withPartyBalances = changed<Row[]>(async (ledgers, { fromDate, toDate, balances }, db) => {
   const others = balances ? [] : await movedAlone(db, ledgers, fromDate, toDate)
-  const rows = (await prepaidByName(db, [...ledgers, ...others], toDate)).map(row => prepaidNamed('Prepaid - ', row)).sort(inOrderOf(placeIn))
-  if (!balances) {
-    const hasEntries = await partiesIn(db, fromDate, toDate)
-    return rows.flatMap(row => (!row.is_customer ? row : hasEntries(Number(row.id)) ? { ...row, status: 0 } : []))
-  }
+  const rows = (await prepaidByName(db, [...ledgers, ...others], toDate)).map(row => prepaidNamed('Prepaid - ', row))
+  if (!balances) return (await forOthers(db, rows, fromDate, toDate)).sort(inOrderOf(placeIn))
   const next = addDays(toDate, 1)
   const [sold, bought] = [await balancesBefore(db, 'sale', next), await balancesBefore(db, 'purchase', next)]
   const balanceOf = ({ id, categ }: Row) => (categ === 1 ? 0 : sold(Number(id))) + (categ === 0 ? 0 : bought(Number(id)))
-  return rows.map(row => (row.is_customer ? { ...row, per_amt: roundMoney(balanceOf(row) * (row.status ? 1 : -1)) } : row))
+  const withParties = rows.map(row => (row.is_customer ? { ...row, per_amt: roundMoney(balanceOf(row) * (row.status ? 1 : -1)) } : row))
+  return withParties.sort(inOrderOf(placeIn))
 })
 
 /** Answers a party's ledger; nothing when the request is for no party, or for none of the sides of trade. */

@@ -110,24 +110,29 @@ export async function balancesBefore(db: Database, trade: PartySide, day: string
   return (party: number) => known.get(party) ?? 0
 }
 
-/** Returns a function that takes a party's id. It returns true when the party's ledger has entries in a period, or a balance from before. */
+/**
+ * Returns a function that takes a party's id. It returns what the party's documents with entries in a period come to: 0 when the ledger has only a balance from
+ * before, and undefined when it is empty.
+ */
 export async function partiesIn(db: Database, from: string, to: string) {
   const span = [from, addDays(to, 1)]
-  const active = new Set<number>()
+  const active = new Map<number, number>()
   const before: ((party: number) => number)[] = []
   for (const trade of Object.keys(partySides) as PartySide[]) {
-    const rows = await db.query<{ party: number }>(
-      `SELECT h.cus_id AS party ${moneyOf(trade)} AND ${dateFilter('d.entry_date')}
-       UNION SELECT h.cus_id FROM ${returnKinds[words[trade].back].header} h WHERE h.del_flag = 0 AND ${dateFilter('h.salesrt_date')}
-       UNION SELECT h.cus_id FROM ${linesOnAccount(trade)} h WHERE ${dateFilter('h.jv_date')}`,
+    const rows = await db.query<{ party: number; amount: number }>(
+      `SELECT party, SUM(amount) AS amount FROM (
+         SELECT h.cus_id AS party, h.inv_amt AS amount ${moneyOf(trade)} AND ${dateFilter('d.entry_date')}
+         UNION ALL SELECT h.cus_id, h.grand_tot_amt FROM ${returnKinds[words[trade].back].header} h WHERE h.del_flag = 0 AND ${dateFilter('h.salesrt_date')}
+         UNION ALL SELECT h.cus_id, h.amount FROM ${linesOnAccount(trade)} h WHERE ${dateFilter('h.jv_date')}
+       ) entries GROUP BY party`,
       ...span,
       ...span,
       ...span,
     )
-    for (const { party } of rows) active.add(party)
+    for (const { party, amount } of rows) active.set(party, roundMoney((active.get(party) ?? 0) + amount))
     before.push(await balancesBefore(db, trade, from))
   }
-  return (party: number) => active.has(party) || before.some(balanceOf => roundMoney(balanceOf(party)) !== 0)
+  return (party: number) => active.get(party) ?? (before.some(balanceOf => roundMoney(balanceOf(party)) !== 0) ? 0 : undefined)
 }
 
 async function billLines(db: Database, trade: PartySide, party: number, from: string, before: string) {

@@ -696,8 +696,19 @@ test('what was prepaid to one payee stands in the statements by what it was for,
   ])
   expect(shown(await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to }))).toEqual([
     ['Prepaid - Rent', 1500],
-    ['Prepaid - Insurance', 600],
-    ['Prepaid - Phone', 0],
+    ['Prepaid - Insurance', 800],
+    ['Prepaid - Phone', 300],
+  ])
+})
+
+test('other programs find parties and later loans in the list of ledgers with an amount, and screens show what they showed', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  await own.db.insert('invest_mas', { invest_date: '2027-02-01', invest_type: 2, investor_name: 'City Bank', invest_amt: 900, in_bank: 900 })
+  const rows = (await own.ask('getLedgerBalance', { fromDate: day, toDate: day })) as unknown as Request[]
+  expect(rows.filter(({ is_customer, is_invest, id }) => is_customer || (is_invest && id === 2))).toMatchObject([
+    { is_customer: 1, per_amt: 1000, balance: 0 },
+    { is_invest: 1, per_amt: 900, balance: 0 },
   ])
 })
 

@@ -8,7 +8,7 @@ const isParty = ({ is_customer, is_student }: StatementRow) => is_customer === 1
 
 /** Returns all ledgers of a period. Parties with the same name are told apart: students by class and roll number, others by phone. */
 export async function readLedgers(asked: Parameters<typeof must<'getLedgerBalance'>>[1]): Promise<readonly StatementRow[]> {
-  const rows = await must('getLedgerBalance', asked)
+  const rows = (await must('getLedgerBalance', asked)).map(row => (row.balance === undefined ? row : { ...row, per_amt: row.balance }))
   const byName = groupsOf(rows.filter(isParty), ({ p_name }) => p_name)
   const alike = new Set([...byName.values()].filter(({ length }) => length > 1).flat())
   if (alike.size === 0) return rows
