@@ -267,17 +267,15 @@ const soldOnAnyDay = (usual: Answer): Answer => {
 
 type Row = Record<string, unknown> & { per_id?: number; ord_id?: number; p_name: string; per_amt: number }
 
-/** Returns a comparison for sorting by several keys: the first that differs decides, and a missing one comes last. */
-const inOrderOf =
-  <Of>(keys: (row: Of) => (string | number | undefined)[]) =>
-  (one: Of, other: Of) => {
-    const wanted = keys(other)
-    for (const [place, key = Number.POSITIVE_INFINITY] of keys(one).entries()) {
-      const than = wanted[place] ?? Number.POSITIVE_INFINITY
-      if (key !== than) return key < than ? -1 : 1
-    }
+/** Returns a comparison for sorting by several keys: the first that differs decides, and a missing one comes last. Capitals make no difference, as in a database. */
+const inOrderOf = <Of>(keys: (row: Of) => (string | number | undefined)[]) => {
+  const keysOf = (row: Of) => keys(row).map((key = Number.POSITIVE_INFINITY) => (typeof key === 'string' ? key.toLowerCase() : key))
+  return (one: Of, other: Of) => {
+    const wanted = keysOf(other)
+    for (const [place, key] of keysOf(one).entries()) if (key !== wanted[place]) return key < wanted[place]! ? -1 : 1
     return 0
   }
+}
 
 /** Names prepaid expenses in one line, such as "Prepaid to Rent". Only the balance sheet has two. */
 const prepaidNamed = (says: 'Prepaid to ' | 'Prepaid - ', row: Row): Row => (row.is_prepaid ? { ...row, p_name: row.p_name.replace(/^Prepaid\s+/, says) } : row)
