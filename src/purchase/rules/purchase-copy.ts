@@ -3,7 +3,7 @@ import { lessParts } from '../../books/shared-discount.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { InvoiceData } from '../../print/rules/document.ts'
 import { commonPayload } from '../../print/rules/print-payload.ts'
-import { numberWords } from '../../toolkit/rules/amount-words.ts'
+import { numberToWords } from '../../toolkit/rules/amount-words.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import { discountParts } from '../../trade/rules/group-discounts.ts'
@@ -49,9 +49,8 @@ const includesGst = (items: CopiedPurchase['items']) =>
 function copyWords(amount: number) {
   const rupees = Math.abs(amount)
   const crores = Math.floor(rupees / 1e7)
-  const words = (whole: number) => numberWords(whole, { and: false })
-  if (crores < 1000 || crores >= 2000) return words(rupees) || 'Zero'
-  return [words(Math.floor(crores / 100)), 'Hundred', words(crores % 100), 'Crore', words(rupees % 1e7)].filter(Boolean).join(' ')
+  if (crores < 1000 || crores >= 2000) return numberToWords(rupees) || 'Zero'
+  return [numberToWords(Math.floor(crores / 100)), 'Hundred', numberToWords(crores % 100), 'Crore', numberToWords(rupees % 1e7)].filter(Boolean).join(' ')
 }
 
 /**

@@ -9,12 +9,12 @@ const scale: [size: number, name: string][] = [
   [100, 'Hundred'],
 ]
 
-/** Writes a whole number in words: "One Hundred and Five"; 0 gives an empty text. `and: false` leaves out the "and". */
-export function numberWords(whole: number, { and = true } = {}): string {
+/** Writes a whole number in words: "One Hundred Five", or with `and` "One Hundred and Five"; 0 gives an empty text. */
+export function numberToWords(whole: number, { and = false } = {}): string {
   const words: string[] = []
   let rest = whole
   for (const [size, name] of scale) {
-    if (rest >= size) words.push(numberWords(Math.floor(rest / size), { and }), name)
+    if (rest >= size) words.push(numberToWords(Math.floor(rest / size), { and }), name)
     rest %= size
   }
   if (rest > 0 && words.length > 0 && and) words.push('and')
@@ -26,12 +26,13 @@ export function numberWords(whole: number, { and = true } = {}): string {
 export function rupeesInWords(amount: number) {
   if (!(amount > 0)) return 'Zero Rupees'
   const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
-  const parts = [rupees! > 0 && `${numberWords(rupees!)} Rupees`, paise! > 0 && `${numberWords(paise!)} Paise`].filter(Boolean)
+  const words = (whole: number) => numberToWords(whole, { and: true })
+  const parts = [rupees! > 0 && `${words(rupees!)} Rupees`, paise! > 0 && `${words(paise!)} Paise`].filter(Boolean)
   return parts.join(' and ') || 'Zero Rupees'
 }
 
 /** Writes an amount in words, with the currency before them: "INR One Hundred Five and Fifty paise Only". */
-export function amountToWords(amount: number) {
+export function amountToWords(amount: number, currency = 'INR') {
   const [rupees, paise] = amount.toFixed(2).split('.').map(Number)
-  return `INR ${numberWords(rupees!, { and: false }) || 'Zero'}${paise! > 0 ? ` and ${numberWords(paise!)} paise` : ''} Only`
+  return `${currency} ${numberToWords(rupees!) || 'Zero'}${paise! > 0 ? ` and ${numberToWords(paise!)} paise` : ''} Only`
 }

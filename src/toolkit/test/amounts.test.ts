@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { numberWords, rupeesInWords } from '../rules/amount-words.ts'
+import { numberToWords, rupeesInWords } from '../rules/amount-words.ts'
 import {
   compareMoney,
   grouped,
@@ -116,5 +116,5 @@ test.each([
 })
 
 test('printed invoices leave out the "and"', () => {
-  expect(numberWords(1_00_105, { and: false })).toBe('One Lakh One Hundred Five')
+  expect(numberToWords(1_00_105)).toBe('One Lakh One Hundred Five')
 })

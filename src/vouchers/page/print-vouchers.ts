@@ -23,7 +23,8 @@ async function print(busy: string, missing: string, failed: string, make: () => 
   }
 }
 
-const paid = async (items: PaymentItem[]) => paymentRows(items, namesBank(items) ? await ask('getOrgBanksnew') : [])
+/** Returns a voucher's payments as table rows, with the name of the bank account that was used. */
+const voucherPaymentRowsHtml = async (items: PaymentItem[]) => paymentRows(items, namesBank(items) ? await ask('getOrgBanksnew') : [])
 
 /** Prints a saved expense as a voucher. Tells the user when the expense isn't found or can't be printed. */
 export const printExpense = (id: number) =>
@@ -31,7 +32,7 @@ export const printExpense = (id: number) =>
     const expense = await unlessRefused(must('getExpenseById', id))
     if (!expense) return
     const { exp_date, exp_descr, exp_cus_name, cus_name, party_name, in_cash, in_bank, in_credit, in_provision, adv_inv_amt, org_bank_id } = expense
-    const payments = await paid([
+    const payments = await voucherPaymentRowsHtml([
       { label: 'Cash', amount: in_cash, always: true },
       { label: 'Bank', amount: in_bank, always: true, bank: org_bank_id },
       { label: 'Credit', amount: in_credit, always: true },
@@ -65,7 +66,7 @@ export const printIncome = (id: number) =>
     const [types, company, payments] = await Promise.all([
       ask('getIncomeTypes'),
       ask('getOrganisation'),
-      paid([
+      voucherPaymentRowsHtml([
         { label: 'Cash', amount: in_cash, always: true },
         { label: 'Bank', amount: in_bank, always: true, bank: org_bank_id },
         { label: 'Credit', amount: in_credit, always: true },
