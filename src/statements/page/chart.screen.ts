@@ -260,7 +260,7 @@ const loadKPICharts = panelOf(
         values: averages(answer[kind]),
         told: rupees,
         label: ifAny,
-        ticks: value => tickText(value).replace('.0L', 'L'), // the names below the bars need the room
+        ticks: value => (labelText(value) || '0').replace(/\.0(?=[KL]$)/, ''), // short, as the names below the bars need the room
       })
       const layout = { padding: { top: 30 } } // two large sums have no room beside each other, and stand one above the other
       drawChart(canvasOf(tiles[place]!), { ...config, options: { ...config.options, layout, interaction: { mode: 'index', intersect: false } } })
