@@ -225,6 +225,7 @@ export const orders: Subsystem = {
       if (twice) return refuse(twice.text)
       const saved = id ? id : await db.insert('route_mas', route)
       if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
+      if (!sent) return done({ id: saved }) // add-ons may change only the route: its locations stay
       await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // a deleted place keeps its name for the orders that go there
       for (const [place, { id, ...location }] of locations.entries())
         if (!id || !(await db.update('route_det', { id, route_id: saved }, { ...location, place, del_flag: 0 })))
