@@ -5,6 +5,7 @@ import type { Database } from '../books/database.ts'
 import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
+import type { Rows } from '../books/rows.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
 import { needOpenYear } from '../books/years.ts'
 import { compareMoney, money } from '../toolkit/rules/inr.ts'
@@ -25,17 +26,21 @@ async function needHead(db: Database, id: number) {
   if ((await db.find('per_mas', { id, del_flag: 0 })).length === 0) throw new Refusal('This ledger no longer exists. Choose another one.')
 }
 
-/** Uses a part of an advance, or gives it back when `amount` is below 0. Another program may have deleted the advance since: it also gets its part back. */
-async function useAdvance(db: Database, id: number, amount: number) {
+/**
+ * Uses a part of an advance, or gives it back when `amount` is below 0. `had`: what the expense has used of it before. No more than that can also be used when
+ * another program has deleted the advance since.
+ */
+async function useAdvance(db: Database, id: number, amount: number, had = 0) {
   if (!id || amount === 0) return
-  const left = amount > 0 ? (await findAdvance(db, id)).rem_adv_amt : 0
+  const left = amount > had ? (await findAdvance(db, id)).rem_adv_amt : had
   if (compareMoney(amount, left) > 0) throw new Refusal(`Only ₹ ${money(left)} is left of this advance`)
   await db.add('adv_pay', { id }, { rem_adv_amt: -amount })
 }
 
 type Sent = Endpoints['addExpenseFull_desk']['data']
 
-async function store(db: Database, user: number, { id, data }: { id: number | null; data: Sent }) {
+/** Stores an expense. `before`: the advance of the saved expense that is corrected, already with its part back. */
+async function store(db: Database, user: number, { id, data }: { id: number | null; data: Sent }, before?: Pick<Rows['exp_mas'], 'adv_id' | 'adv_inv_amt'>) {
   const figure = (name: keyof Sent) => Number(data[name]) || 0
   const { exp_date, exp_descr = '', party_name = '', exp_cus_name = '', invoice_doc = '', bank_ref_no } = data
   await needOpenYear(db, exp_date)
@@ -61,7 +66,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
   await needHead(db, expense.per_sub_id)
   if (id) await db.update('exp_mas', { id }, expense)
   const saved = id ?? (await db.insert('exp_mas', { ...expense, created_usr: user }))
-  await useAdvance(db, adv.adv_id, adv.adv_inv_amt)
+  await useAdvance(db, adv.adv_id, adv.adv_inv_amt, before?.adv_id === adv.adv_id ? before.adv_inv_amt : 0)
   await writeSplit(db, 'expense', saved, exp_date, { ...payment, per_id: expense.per_sub_id })
   return saved
 }
@@ -116,7 +121,7 @@ export const expenses: Subsystem = {
       await needOpenYear(db, exp_date)
       await needUnsettled(db, 'expense', id, 'This expense was settled later and stays as it is')
       await useAdvance(db, adv_id, -adv_inv_amt)
-      await store(db, user.id, { id, data })
+      await store(db, user.id, { id, data }, { adv_id, adv_inv_amt })
       return done()
     },
     async deleteExpense_desk({ id }, { db }) {

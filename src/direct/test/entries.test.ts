@@ -169,11 +169,13 @@ test('an advance may leave out its party and the part by bank, but not money tha
   expect(await db.query('SELECT cus_id, rem_adv_amt FROM adv_pay')).toEqual([{ cus_id: 0, rem_adv_amt: 500 }])
 })
 
-test('an expense can be deleted though another program has deleted the advance that paid a part of it', async () => {
+test('an expense can be corrected and deleted though another program has deleted the advance that paid a part of it', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const adv_id = await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advancePaid, adv_stat: 1, adv_name: 'Rent', in_cash: 500, in_bank: 0 })
-  const { insertId } = await ask('addExpenseFull', { exp_date: day, exp_amt: 400, exp_descr: 'Rent', adv_id, adv_inv_amt: 300, in_cash: 100 })
+  const expense = { exp_date: day, exp_amt: 400, exp_descr: 'Rent', adv_id, adv_inv_amt: 300, in_cash: 100 }
+  const { insertId } = await ask('addExpenseFull', expense)
   await db.update('adv_pay', { id: adv_id }, { del_flag: 1 })
+  expect(await ask('updateExpenseFull', { ...expense, id: insertId, exp_descr: 'Rent of May' })).toMatchObject({ success: true })
   expect(await ask('deleteExpense', insertId)).toMatchObject({ success: true })
   expect(await db.query('SELECT rem_adv_amt FROM adv_pay')).toEqual([{ rem_adv_amt: 500 }])
 })
