@@ -57,9 +57,13 @@ const part = moneyPart({
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
 
-/** Leaves out advances whose name is listed already: an advance that names no account is found by its name alone. */
-const eachOnce = (found: readonly Particular[]) =>
-  found.filter(({ type, name }, place) => type !== 'adv' || found.findIndex(row => sameName(row.name, name)) === place)
+/** Listed advances with the name of a row above them. A typed name means that row: an advance that names no account is found by its name alone. */
+const namesakes = new WeakSet<Particular>()
+async function findSpentOn(typed: string) {
+  const found = await must('searchParticular', typed.trim())
+  for (const [place, row] of found.entries()) if (row.type === 'adv' && found.findIndex(({ name }) => sameName(name, row.name)) < place) namesakes.add(row)
+  return found
+}
 
 const markup = html`<input type="hidden" id="exp_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
     <div><label for="exp_descr">Spent on</label><input class="form-control" id="exp_descr" autocomplete="off"></div>
@@ -134,7 +138,8 @@ const form: Editor<Expense> = {
     })
     spentOn = namedBox<Particular>(description, {
       id: 'suggestionsBox',
-      rows: async typed => eachOnce(await must('searchParticular', typed.trim())),
+      rows: findSpentOn,
+      isOffer: row => namesakes.has(row),
       text: ({ name }) => name,
       unknown: showHead,
       async pick({ id, name, type, per_id }, leaving) {

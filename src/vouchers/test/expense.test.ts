@@ -355,6 +355,7 @@ test('an expense is booked to the head whose name was typed, even without choosi
   await amount()
   await page.focus('#exp_descr')
   await page.keyboard.type('lights')
+  await page.waitForFunction(() => document.querySelectorAll('#suggestionsBox [role=option]').length === 2)
   await page.keyboard.press('Enter')
   await page.waitForSelector('#expAdvName ::-p-text(Diwali lights)')
   await page.waitForSelector('#bookedTo ::-p-text(Suspense)')
