@@ -1,6 +1,6 @@
 // Runs the Shop Server's local database, a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, openSync, readdirSync, realpathSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
 import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
@@ -168,7 +168,9 @@ export function databaseServer({ files, port, system, rootPw, settings, comesBac
         '--lower-case-table-names=1',
       ]
       await outputOrReason({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
-      if (existsSync(files.data)) await putAside(files.data)
+      const hasFiles = existsSync(files.data) && readdirSync(files.data).length > 0
+      if (hasFiles) await putAside(files.data)
+      else rmSync(files.data, { recursive: true, force: true })
       await moveWhole(made, files.data)
     },
     /** Makes the company's database, the one beside it, and the program's user in both. */
