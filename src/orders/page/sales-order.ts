@@ -54,7 +54,7 @@ export const salesOrder: Side<OrderState, OrderRecord, SavedBill & { order: Save
   own: newOrder,
   withParty: () => ({}),
   catalogue: sale.catalogue,
-  card: ({ id }) => must('getCustomerDetails', { customerId: id }), // also of walk-in customers
+  card: ({ id }) => ask('getCustomerDetails', { customerId: id }), // also of walk-in customers
   cardHasState: true,
   listsPhones: true,
   mostParties: 100,
