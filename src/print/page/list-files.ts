@@ -26,7 +26,7 @@ import { watch, watchAttribute } from '../../toolkit/page/watch.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { recordsOf } from '../../toolkit/rules/list-lines.ts'
+import { isLine, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { listFileModel, listModel } from '../rules/list-model.ts'
 import { sendModel, type Way, whileFiltered } from './export-model.ts'
@@ -42,7 +42,8 @@ const savedInHr: Partial<Record<Way, string>> = { xlsx: 'Exported to Excel', pdf
 /** Returns the sums for the foot of a list's file. A filtered list without sums or totals of its own gets those that the filter's bar shows. */
 function sumsFor(list: AnyList) {
   const sums = list.sums()
-  if (!isFiltered(list) || Object.keys(sums).length > 0 || list.found().length > list.count()) return sums
+  const hasTotals = Object.keys(sums).length > 0 || list.found().some(entry => isLine(entry) && entry.kind !== 'head')
+  if (!isFiltered(list) || hasTotals) return sums
   const shown = sumsOf(list)
   return shown.some(({ sum }) => sum !== 0) ? Object.fromEntries(shown.map(({ name, sum }) => [name, sum])) : {}
 }
