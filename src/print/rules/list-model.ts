@@ -42,6 +42,12 @@ export const markupText = (value: LineCells[string] = '') => (typeof value === '
 /** Writes an amount without its ₹, so that a workbook can add it up: "₹ 28,663.00" → "28,663.00", "− ₹ 500.00" → "-500.00". */
 const bareFigure = (text: string) => text.replace(/^(−?) *₹ *(?=[\d,.]+$)/, (_, minus) => (minus ? '-' : ''))
 
+/** Writes the sum of a column as the page does, such as in whole rupees; without a sign or unit, with which a workbook couldn't add it up. */
+function sumText<Row>(column: Column<Row>, sum: number) {
+  const shown = bareFigure(markupText(column.total?.(sum)))
+  return /^-?[\d,.]+$/.test(shown) ? shown : figure(column as never, sum)
+}
+
 /** Columns with such a heading have long texts, and get more width. */
 const longTexts = /particular|account|name|ledger|narration|description|remark|address/i
 
@@ -112,7 +118,7 @@ export function listModel<Row>({
   })
   const summed = shown.findIndex(({ name }) => name in sums)
   if (summed >= 0) {
-    const total = (column: Column<Row>) => (column.name in sums ? figure(column as never, sums[column.name]!) : '')
+    const total = (column: Column<Row>) => (column.name in sums ? sumText(column, sums[column.name]!) : '')
     const label = summed + before > 0 ? [{ text: sumsName, span: summed + before }] : []
     rows.push({ kind: 'total', cells: [...label, ...shown.slice(summed).map((column, at) => cell(total(column), summed + at))] })
   }

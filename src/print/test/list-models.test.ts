@@ -95,6 +95,14 @@ test('a figure that the page leaves empty is empty in the file, too; one in a bo
   expect(file({ sum: 1520.5 }).at(-1)).toBe('Total | 1,520.50') // as a filter gives it to a list without sums
 })
 
+test('the sum in a list’s file is rounded as on the page, and stays a number where the page adds a sign', () => {
+  const total = (shown: (sum: number) => string) => {
+    const sum: Column<Bill> = { ...columns[2]!, total: shown }
+    return lines(listModel({ title: 'Bills', columns: [sum], found: bills, sums: { sum: 1520.5 }, about: [], isFiltered: false })).at(-1)
+  }
+  expect([total(sum => sum.toFixed(0)), total(sum => `+${sum}`)]).toEqual(['Total | 1521', 'Total | 1,520.50'])
+})
+
 test('a list’s file leaves out the columns of taxes while the page hides them', () => {
   const taxed: Column<Bill>[] = [...columns, { name: 'cgst', head: 'CGST', kind: 'amount', sum: true, tax: 'amount' }]
   const heads = (hidesTax: boolean) =>
