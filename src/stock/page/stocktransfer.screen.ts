@@ -79,7 +79,11 @@ const lines = listTable<CartLine>({
   grows: true,
 })
 const isCreating = () => !the('#createTransfer').hidden
-const cartCursor = listCursor(lines, { active: isCreating, leave: () => addButton.focus(), past: () => generate.focus() })
+const cartCursor = listCursor(lines, {
+  active: isCreating,
+  leave: () => addButton.focus(),
+  past: (): void => (generate.disabled ? cartCursor.markAt(cart.length - 1) : generate.focus()), // a disabled button takes no cursor
+})
 
 /** True while keys are for the marked line. In a box, they change its text. */
 const isAtLine = () =>
