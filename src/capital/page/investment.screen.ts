@@ -77,6 +77,7 @@ const form: Editor<SavedInvestment, Investment> = {
     saveWhenPaid('#investForm', 'invest_amt')
     offerChoices('invest_type', 'Select Investment Type', [])
     offerChoices('investor_id', 'Select Investor', [])
+    showWho()
     void lists.then(([types, investors]) => {
       offerChoices(
         'invest_type',
