@@ -26,7 +26,8 @@ interface Investment {
 
 const investments = (db: Database, which = '1 = 1', ...values: (string | number)[]) =>
   db.query<Investment & Request>(
-    `SELECT m.*, ${invested('m')} AS invested, ${invested('m')} AS orig_amt, CASE WHEN m.opening_amt > 0 THEN 1 ELSE 0 END AS is_opening, t.invest_type_name
+    `SELECT m.*, ROUND(${invested('m')}, 2) AS invested, ROUND(${invested('m')}, 2) AS orig_amt,
+            CASE WHEN m.opening_amt > 0 THEN 1 ELSE 0 END AS is_opening, t.invest_type_name
      FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type WHERE m.del_flag = 0 AND ${which} ORDER BY m.invest_date DESC, m.id DESC`,
     ...values,
   )

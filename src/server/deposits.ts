@@ -28,7 +28,7 @@ interface Deposit {
 const deposits = async (db: Database, which = '1 = 1', ...values: (string | number)[]) =>
   (
     await db.query<Deposit & Request>(
-      `SELECT d.*, d.in_cash + d.in_bank AS orig_amt, t.deposit_type_name, COALESCE(w.withdrawn, 0) AS withdrawn, COALESCE(w.times, 0) AS withdraw_count
+      `SELECT d.*, ROUND(d.in_cash + d.in_bank, 2) AS orig_amt, t.deposit_type_name, COALESCE(w.withdrawn, 0) AS withdrawn, COALESCE(w.times, 0) AS withdraw_count
        FROM deposit_mas d JOIN deposit_type_mas t ON t.id = d.deposit_type
        LEFT JOIN (SELECT deposit_id, SUM(amt - interest) AS withdrawn, COUNT(*) AS times FROM deposit_withdrawal_mas WHERE del_flag = 0 GROUP BY deposit_id) w
          ON w.deposit_id = d.id
