@@ -197,12 +197,20 @@ function possible(list: AnyList, conditions: readonly Condition[]) {
   return conditions.filter(({ field }) => field === '' || isDetail(field) || names.includes(field))
 }
 
-/** Applies the filter again when the list has other records or columns. A condition on a column that is gone is dropped. */
+/** Returns the headings of a list. Those with a digit are left out: they name days, which change with the period. */
+const headingsOf = (columns: readonly Row[]) =>
+  columns
+    .filter(({ head }) => !/\d/.test(head))
+    .map(({ head }) => head)
+    .join('\n')
+
+/** Applies the filter again when the list has other records. With other headings it shows something else, and its filter ends. */
 function follow(list: AnyList) {
   const { conditions, notes } = filterOf(list)
   const before = seen.get(list)
   if (!before || conditions.length + notes.length === 0) return
-  if (before.columns !== list.columns()) void setFilter(list, { conditions: possible(list, conditions) })
+  if (headingsOf(before.columns) !== headingsOf(list.columns())) void setFilter(list, { conditions: [], notes: [] })
+  else if (before.columns !== list.columns()) void setFilter(list, { conditions: possible(list, conditions) })
   else if (before.rows !== list.rows()) void learn(list)
 }
 
