@@ -335,8 +335,12 @@ export type FilterDialogKind = 'basic' | 'advanced' | 'details'
 
 /** How many milliseconds the notes of the filter stay. */
 export const FILTER_NOTE_MS = 1900
-/** Shows a note of the filter. */
-export const tellFilter = (text: string, icon: 'info' | 'warning' = 'info') => ui.toast(text, icon, '', FILTER_NOTE_MS)
+let noted: HTMLElement | undefined
+/** Shows a note of the filter, in place of its last one: two counts at once would contradict each other. */
+export function tellFilter(text: string, icon: 'info' | 'warning' = 'info') {
+  noted?.remove()
+  noted = ui.toast(text, icon, '', FILTER_NOTE_MS)
+}
 
 /** Loads the dialogs early, once the page has a list and time for it. */
 const dialogs = () => import('./filter-dialog.ts')
