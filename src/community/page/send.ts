@@ -1,6 +1,6 @@
 // Sends a saved entry to the partner for whom its party stands. No page waits for it, and a failure is only logged. Add-ons of other makers call these functions,
 // too, by their names on the page.
-import { ask } from '../../toolkit/page/ask.ts'
+import { must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { BillToShare, Source } from '../operations.ts'
 import type { SharedSplit } from '../rules/shared-bill.ts'
@@ -23,7 +23,7 @@ export async function communityPushEntry(entry: Entry) {
   const payload = { items: Array.isArray(items) ? items : [], totals: totals || null, note: note || '' }
   const head = { source_inv_no: source_inv_no || '', doc_type: doc_type || 'invoice', txn_date: txn_date || null, grand_total: Number(grand_total) || 0 }
   const bill = { cus_id, direction, source_ref, ...head, payload }
-  return quietly('communityPushEntry', ask('communityPush', bill), none)
+  return quietly('communityPushEntry', must('communityPush', bill), none)
 }
 
 /** Tells the partner how a shared entry was paid. `updated` of the answer tells whether the partner has got that. */
@@ -32,11 +32,11 @@ export async function communityPushPayment(entry: Source & Partial<SharedSplit>)
   if (!isWhole(entry)) return none
   const { cus_id, direction, source_ref, cash, bank, credit } = entry
   const split = { cash: Number(cash) || 0, bank: Number(bank) || 0, credit: Number(credit) || 0 }
-  return quietly('communityPushPayment', ask('communityTxnSetPayment', { cus_id, direction, source_ref, ...split }), none)
+  return quietly('communityPushPayment', must('communityTxnSetPayment', { cus_id, direction, source_ref, ...split }), none)
 }
 
 /** Tells the server which own entry a received bill has become. Nivra's own saves do that in the host. */
 const communityMarkPrefillSaved = (txn_id: number, target_ref: number) =>
-  void quietly('communityMarkPrefillSaved', ask('communityTxnSetTargetRef', { txn_id, target_ref }), undefined)
+  void quietly('communityMarkPrefillSaved', must('communityTxnSetTargetRef', { txn_id, target_ref }), undefined)
 
 publish({ communityPushEntry, communityPushPayment, communityMarkPrefillSaved })
