@@ -74,9 +74,12 @@ export const stockMoves = `(
   UNION ALL SELECT d.id, 'transfer', t.id, 0, d.prod_id, d.batch_id, t.from_stk, ${transferred}, -1, d.prod_qty, 0
   FROM stk_transfer_det d JOIN stk_transfer_mas t ON t.id = d.stk_trans_id WHERE d.del_flag = 0)`
 
-/** SQL for the unit of a product `p` in the stock, and for what one of its batch `b` costs. Goods that are sold loose are kept by the piece. */
+/**
+ * SQL for the unit of a product `p` in the stock, and for what one of its batch `b` costs. Goods that are sold loose are kept by the piece, which may cost parts
+ * of a paisa.
+ */
 export const keptUnit = "COALESCE(CASE p.loose_stat WHEN 1 THEN COALESCE(NULLIF(p.sales_uom_name, ''), p.uom) ELSE p.uom END, '')"
-export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN ROUND(b.cp / p.loose_count, 2) ELSE b.cp END'
+export const keptCost = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN b.cp / p.loose_count ELSE b.cp END'
 /** SQL for how many of these units a bought one has. */
 export const piecesIn = 'CASE WHEN p.loose_stat = 1 AND p.loose_count > 0 THEN p.loose_count ELSE 1 END'
 /** SQL for the pieces that a unit on the line `l` of a purchase had when it came. Old purchases don't say that: they get the product's number of today. */

@@ -87,7 +87,7 @@ export const stock: Subsystem = {
       }),
 
     getAllProductsForStock_desk: async (_request, { db }) =>
-      done(await db.query(`SELECT p.id, p.prod_name, ${keptCost} AS cp FROM ${withBatch} WHERE ${goods} ORDER BY p.prod_name`)),
+      done(await db.query(`SELECT p.id, p.prod_name, ROUND(${keptCost}, 2) AS cp FROM ${withBatch} WHERE ${goods} ORDER BY p.prod_name`)),
     getAllProductsForUse_desk: async ({ selected_date }, { db, user }) =>
       done(
         await db.query(

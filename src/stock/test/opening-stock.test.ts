@@ -52,8 +52,8 @@ test('opening stock can be typed, or read from the filled template', async () =>
   const year = `${startYear(today(new Date()))}-04-01`
   const prod_id = await db.insert('prod_mas', { prod_name: 'Lamp' })
   await inThePast(db, () => bookStock(db, 'entry', { prod_id, qty: 7, cost: 90, day: addDays(year, -30) }))
-  const fan = await db.insert('prod_mas', { prod_name: 'Fan' })
-  await db.insert('prod_batch', { prod_id: fan })
+  const screws = await db.insert('prod_mas', { prod_name: 'Screws', loose_stat: 1, loose_count: 1000 })
+  await db.insert('prod_batch', { prod_id: screws, cp: 44.5 })
   await page.goto(`${origin}/opening_stock`)
   const shows = (text: string) => page.waitForFunction(text => document.body.textContent!.includes(text), {}, text)
   const opening = async (prod_id: number) => (await db.query("SELECT qty FROM stock_mas WHERE kind = 'opening' AND prod_id = ?", prod_id))[0]!.qty
@@ -62,14 +62,15 @@ test('opening stock can be typed, or read from the filled template', async () =>
   if (!otherCloud) await shows('7 carried over') // only our own server tells it
   await page.type('[data-rk="product:8"] input', '321')
   await page.type(`[data-rk="product:${prod_id}"] input`, '2')
-  await page.type(`[data-rk="product:${fan}"] input`, '3')
-  await setOpeningStock(db, fan, 50) // by another PC
+  await page.type(`[data-rk="product:${screws}"] input`, '3')
+  await setOpeningStock(db, screws, 50) // by another PC
   await page.click('#btnSave')
   await shows('2 products already have opening stock')
   if (!otherCloud) await shows('The new quantity will be added to it')
   await page.keyboard.press('Enter')
   await shows('1 new, 2 updated.')
   expect(await opening(8)).toBe(321)
+  expect(await db.find('stock_mas', { kind: 'opening', prod_id: screws })).toMatchObject([{ qty: 3, stock_amt: 0.0445 }])
 
   const file = `${folder}/Opening_Stock_Template.xlsx`
   await page.click('#btnTemplate')
