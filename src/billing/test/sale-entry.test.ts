@@ -449,7 +449,7 @@ test('an add-on adds goods of a batch that it names: the line has the barcode of
   expect(await bill(1, 2)).toMatchObject([older])
 })
 
-test('an add-on puts the cursor into a line, and closes an open list of choices but not the pop-up around it', async () => {
+test('an add-on puts the cursor into a line, and opens and closes a list of choices but not the pop-up around it', async () => {
   const { page, press, at, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
   const call = (name: string, ...given: number[]) =>
     page.evaluate((name, given) => (window as unknown as Record<string, (...given: number[]) => unknown>)[name]!(...given), name, given)
@@ -461,8 +461,11 @@ test('an add-on puts the cursor into a line, and closes an open list of choices 
   await at('[data-field=qty]')
   await press('F9')
   await page.waitForSelector('#vehicleModal.show')
-  await page.focus('[data-for=transportType]')
-  await press('ArrowDown')
+  await page.evaluate("openCustomDropdown(document.querySelector('#transportType'), () => (window.took = transportType.value))")
+  await page.waitForSelector('.ss-suggestions')
+  await press('ArrowDown', 'Enter')
+  await page.waitForFunction('window.took')
+  await page.evaluate("openCustomDropdown(document.querySelector('#transportType'))")
   await page.waitForSelector('.ss-suggestions')
   for (const _ of ['open', 'closed']) await call('closeCustomDropdown')
   expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])

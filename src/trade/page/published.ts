@@ -83,6 +83,19 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     box.select()
     publish({ currentCell: { row, col } })
   }
+  let choosing: AbortController | undefined
+  function closeChoices() {
+    choosing?.abort()
+    if (document.querySelector('.ss-suggestions')) pressKey('Escape') // it closes the list of a select before all else
+  }
+  /** Opens the choices of a select, and calls `chosen` once the user has taken one there. */
+  function openChoices(select: HTMLSelectElement, chosen?: () => unknown) {
+    closeChoices()
+    const { signal } = (choosing = new AbortController())
+    select.addEventListener('change', () => chosen?.(), { once: true, signal })
+    select.click() // the cursor is then in the box that stands for the select
+    document.activeElement!.addEventListener('blur', () => choosing?.abort(), { once: true, signal })
+  }
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
   publishProductFacts(product)
@@ -104,7 +117,8 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
       event.stopPropagation()
       showLineCard(bill, index)
     },
-    closeCustomDropdown: () => void (document.querySelector('.ss-suggestions') && pressKey('Escape')), // it closes the list of a select before all else
+    openCustomDropdown: openChoices,
+    closeCustomDropdown: closeChoices,
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanCode,
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
