@@ -152,7 +152,7 @@ export const students = {
 
   getStudentsByBatch: read<Classmate[], ClassAndBatch>('getStudentsByBatch_desk', ofBatch),
   getAllStudents: read<Pick<Student, 'cus_name' | 'roll_no' | 'class_id'>[]>('getAllStudents_desk', listed),
-  checkStudentNameDuplicate: read<boolean, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
+  checkStudentNameDuplicate: read<unknown, { id: number | ''; cus_name: string }>('checkStudentNameDuplicate_desk', { otherwise: false }),
   bulkImportStudents: write<Accepted, StudentRow[]>('bulkImportStudents_desk', { send: rows => ({ students: rows }), ...done }),
   downloadStudentTemplate: local<Accepted>('read', refused),
 

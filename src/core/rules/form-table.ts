@@ -109,7 +109,7 @@ export const replies: Record<string, string> = {
   checkSalesReturnExists: 'data yes',
   checkStatutoryPaymentDone: 'data checkStatutoryPaymentDone.data',
   checkStockAvailableForReturn: 'data number',
-  checkStudentNameDuplicate_desk: 'data yes',
+  checkStudentNameDuplicate_desk: 'data any',
   checkWithdrawal: 'data yes',
   claimPendingSalesReturns_desk: '',
   closeQrVisit_desk: '',
