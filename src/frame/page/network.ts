@@ -3,7 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { hasCloud } from '../../toolkit/page/lacks.ts'
 import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
-import { ui, warn } from '../../toolkit/page/ui.ts'
+import { closeAlert, ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
 const EVERY_MS = 15_000
@@ -71,6 +71,7 @@ async function check() {
   offline = !reached
   if (offline && isTold && shopWorks()) return // the shop works on, so only the first page says it
   if (offline) return void warn(said.gone, said.advice, '', 'warning', () => offline)
+  void closeAlert(said.advice)
   ui.toast('Back Online', 'success', said.back, 2000)
   readAgain()
 }
