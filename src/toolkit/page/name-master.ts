@@ -397,7 +397,9 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     async reload() {
       if (names.rows().length === 0) list.show([], { empty: use.title && !searches ? 'Please wait...' : 'Loading…' })
       const why = await names.read()
-      if (why !== undefined) list.showUnread(why || `Could not load ${many}`)
+      if (why === undefined) return
+      if (searches) list.show([]) // old names would look like today's
+      list.showUnread(why || `Could not load ${many}`)
     },
     focus: () => adding.boxes.name.focus(),
     setQuery(text: string) {
