@@ -224,7 +224,7 @@ export interface UnmappedExpense {
 }
 
 /** An income type in the list where types are kept. */
-export type KeptIncomeType = IncomeType & NameRow
+export type KeptIncomeType = IncomeType & NameRow & { system: boolean }
 export type KeptTypes = NameAnswer<{ types: KeptIncomeType[] }>
 export type TellsTypes<More = object> = Tells<{ types: KeptIncomeType[] } & More, 'used_text' | 'active'>
 

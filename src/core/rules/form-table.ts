@@ -3680,7 +3680,7 @@ export const records: Record<string, string> = {
   'getGstWorkbook()': 'fromDate day, toDate day',
   'getImportSimple()': 'type text',
   'getIncomeTypeMaster_desk.data': 'types [getIncomeTypeMaster_desk.data.types], can_manage yes',
-  'getIncomeTypeMaster_desk.data.types': 'used number, system number, id number, income_name text, used_text? text, active? number',
+  'getIncomeTypeMaster_desk.data.types': 'used number, system yes, id number, income_name text, used_text? text, active? number',
   'getInvestTypeMaster_desk.data': 'types [KeptType], can_manage yes, can_delete yes',
   'getInvestTypes_desk.data': 'id number, invest_type_name text',
   'getInvestmentBreakup_desk.asked': 'typeName text',
