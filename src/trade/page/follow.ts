@@ -1,4 +1,5 @@
 import { the } from '../../toolkit/page/dom.ts'
+import { removeFault } from '../../toolkit/page/incomplete.ts'
 import type { BillState } from '../rules/bill-state.ts'
 import type { Bill } from './bill.ts'
 
@@ -18,7 +19,9 @@ export function follow<Own extends object>(bill: Bill<Own>, selector: string, { 
   let typing = false
   box.value = read(bill.now)
   bill.whenChanged((now, before) => {
-    if (!typing && read(now) !== read(before)) box.value = read(now)
+    if (typing || read(now) === read(before)) return
+    box.value = read(now)
+    removeFault(box) // it was about what the user had typed
   })
   if (!type) return
   box.addEventListener('input', () => {
