@@ -1,6 +1,6 @@
 // Runs the Shop Server's local database, a MariaDB that only this PC reaches. Its root password is in no command line, where others could read it.
 import { randomBytes } from 'node:crypto'
-import { existsSync, mkdirSync, openSync, readdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, openSync, readdirSync, realpathSync, writeFileSync } from 'node:fs'
 import { freemem } from 'node:os'
 import { join } from 'node:path'
 import { type Connection, createConnection } from 'mysql2/promise'
@@ -170,7 +170,7 @@ export function databaseServer({ files, port, system, rootPw, settings, comesBac
       await outputOrReason({ program: tool('install'), args: system.exe ? [`--datadir=${made}`, `--port=${port}`] : forMac })
       const hasFiles = existsSync(files.data) && readdirSync(files.data).length > 0
       if (hasFiles) await putAside(files.data)
-      else rmSync(files.data, { recursive: true, force: true })
+      else await deleteQuietly(files.data)
       await moveWhole(made, files.data)
     },
     /** Makes the company's database, the one beside it, and the program's user in both. */
