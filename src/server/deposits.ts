@@ -30,7 +30,7 @@ const deposits = async (db: Database, which = '1 = 1', ...values: (string | numb
     await db.query<Deposit & Request>(
       `SELECT d.*, ROUND(d.in_cash + d.in_bank, 2) AS orig_amt, t.deposit_type_name, COALESCE(w.withdrawn, 0) AS withdrawn, COALESCE(w.times, 0) AS withdraw_count
        FROM deposit_mas d JOIN deposit_type_mas t ON t.id = d.deposit_type
-       LEFT JOIN (SELECT deposit_id, SUM(amt - interest) AS withdrawn, COUNT(*) AS times FROM deposit_withdrawal_mas WHERE del_flag = 0 GROUP BY deposit_id) w
+       LEFT JOIN (SELECT deposit_id, ROUND(SUM(amt - interest), 2) AS withdrawn, COUNT(*) AS times FROM deposit_withdrawal_mas WHERE del_flag = 0 GROUP BY deposit_id) w
          ON w.deposit_id = d.id
        WHERE d.del_flag = 0 AND ${which} ORDER BY d.deposit_date DESC, d.id DESC`,
       ...values,
