@@ -59,8 +59,7 @@ const months = ['jan', 'feb', 'mar', 'apr', 'may', 'jun', 'jul', 'aug', 'sep', '
 
 /** Returns the cell's date as "YYYY-MM-DD", or an empty text without a date. "01/02/2026" is the first of February. */
 export function dateIn(cell: SheetCell | undefined) {
-  // A time just before midnight may be midnight, which workbooks don't keep exactly.
-  if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return addDays(sheetStart, Math.round(cell * 86_400_000) / 86_400_000)
+  if (typeof cell === 'number' && cell > 20_000 && cell < 80_000) return addDays(sheetStart, cell)
   const text = String(cell ?? '').trim()
   const yearFirst = /^(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})/.exec(text)
   if (yearFirst) return writtenDay(yearFirst[1]!, yearFirst[2]!, yearFirst[3]!)

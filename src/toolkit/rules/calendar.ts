@@ -33,7 +33,8 @@ export const writtenDay = (year: string, month: string | number, day: string): D
 /** Returns the day itself if it lies from `from` to `to`, else the nearer of these two. An empty `from` or `to` sets no limit. */
 export const nearest = (day: Day, from: Day, to: Day) => (day < from ? from : to && day > to ? to : day)
 
-export const addDays = (day: Day, days: number) => dayOf(new Date(midnight(day).getTime() + days * 86_400_000))
+/** `days` may have a part of a day, as in workbooks. They don't keep midnight exactly, so a time a hair before it counts as the new day. */
+export const addDays = (day: Day, days: number) => dayOf(new Date(Math.round(midnight(day).getTime() + days * 86_400_000)))
 /** How many days `to` is after `from`; below 0 when it is earlier. */
 export const daysFrom = (from: Day, to: Day) => Math.round((midnight(to).getTime() - midnight(from).getTime()) / 86_400_000)
 /** All days from one to another, both included. */

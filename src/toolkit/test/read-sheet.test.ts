@@ -89,7 +89,7 @@ test('texts in files of banks and other programs stay as they are', async () => 
   expect(await read(strToU8(`<html><table><tr>${row.map(cell => `<td>${cell}</td>`).join('')}</tr></table></html>`))).toEqual([row])
   const sheet = utils.aoa_to_sheet([
     ['Date', 'Cheque', 'Tax'],
-    [46_143, '0007', 0.05],
+    [46_142.999999999, '0007', 0.05], // a midnight that isn’t kept exactly
   ])
   sheet.A2.z = 'dd/mm/yyyy'
   sheet.C2.z = '0%'
