@@ -57,12 +57,20 @@ const part = moneyPart({
     <div class="pay-before">of <span id="expAdvRem"></span> · <span id="expAdvName"></span></div></div>`,
 })
 
-/** Listed advances with the name of a row above them. A typed name means that row: an advance that names no account is found by its name alone. */
-const namesakes = new WeakSet<Particular>()
+/** For a listed advance, the first row of its name. A typed name means that row: an advance that names no account is found by its name alone. */
+const namesakes = new WeakMap<Particular, Particular>()
 async function findSpentOn(typed: string) {
   const found = await must('searchParticular', typed.trim())
-  for (const [place, row] of found.entries()) if (row.type === 'adv' && found.findIndex(({ name }) => sameName(name, row.name)) < place) namesakes.add(row)
+  for (const row of found) {
+    const first = row.type === 'adv' && found.find(({ name }) => sameName(name, row.name))
+    if (first && first !== row) namesakes.set(row, first)
+  }
   return found
+}
+/** Returns the head that a listed row is booked to. For an advance that names no account, that is the head of its name. */
+function headOf(row: Particular) {
+  const { id, type, per_id } = row.per_id ? row : (namesakes.get(row) ?? row)
+  return type === 'mas' ? id : per_id || UNMAPPED
 }
 
 const markup = html`<input type="hidden" id="exp_id"><div class="voucher-body"><div class="voucher-boxes"><section class="voucher-part">
@@ -142,8 +150,9 @@ const form: Editor<Expense> = {
       isOffer: row => namesakes.has(row),
       text: ({ name }) => name,
       unknown: showHead,
-      async pick({ id, name, type, per_id }, leaving) {
-        head = type === 'mas' ? id : per_id || UNMAPPED
+      async pick(row, leaving) {
+        const { name } = row
+        head = headOf(row)
         void showHead()
         if (!leaving) goOnFromChoice(description)
         const found = await askPatiently('getAdvanceByName', name)

@@ -360,4 +360,13 @@ test('an expense is booked to the head whose name was typed, even without choosi
   await page.waitForSelector('#expAdvName ::-p-text(Diwali lights)')
   await page.waitForSelector('#bookedTo ::-p-text(Suspense)')
   expect(await save()).toEqual({ per_sub_id: 7, exp_descr: 'Diwali lights' })
+
+  await db.insert('adv_pay', { adv_date: today(new Date()), adv_stat: 1, adv_name: 'Rent', adv_amt: 300, rem_adv_amt: 300 })
+  await amount()
+  await page.focus('#exp_descr')
+  await page.keyboard.type('rent')
+  await page.waitForFunction(() => document.querySelectorAll('#suggestionsBox [role=option]').length === 2)
+  await page.click('#suggestionsBox [role=option]:last-child')
+  await page.waitForSelector('#expAdvName ::-p-text(Rent)')
+  expect(await save()).toEqual({ per_sub_id: 110, exp_descr: 'Rent' })
 })
