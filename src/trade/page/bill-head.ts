@@ -62,7 +62,7 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     /** Puts another catalogue on the bill. `isTurned`: the bill has turned between goods and fixed assets, so that its lines aren't priced again. */
     const reload = latest(
       async (ask: () => Promise<Catalogue>, { isOpening = false, isTurned }: { isOpening?: boolean; isTurned: boolean }) => {
-        if (isOpening) await leafingPause()
+        if (isOpening && !isTurned) await leafingPause() // after a turn, products of the wrong kind would be on offer meanwhile
         return { fresh: await ask(), isTurned }
       },
       ({ fresh, isTurned }) => {

@@ -6,7 +6,7 @@ import { fetchCatalogue } from '../page/bill-head.ts'
 import { changingState } from '../rules/bill-changes.ts'
 import { emptyBill } from '../rules/bill-state.ts'
 
-test('fixed assets stay on offer when the goods arrive after the switch was turned; turned back, it offers these goods', async () => {
+test('fixed assets stay on offer when the goods arrive after the switch was turned; turned back, it offers these goods; a saved bill of assets offers them at once', async () => {
   const day = '2026-12-24'
   const goods = { products: [{ id: 1, prod_name: 'Salt' }], batches: [], customers: [{ id: 7 }] } as unknown as Catalogue
   let arrive = (_goods: Catalogue) => {}
@@ -42,4 +42,6 @@ test('fixed assets stay on offer when the goods arrive after the switch was turn
   expect(offered()).toEqual([['Van'], 1])
   for (const salesType of [0, 1, 0] as const) state.change({ salesType }) // faster than the goods come back
   await expect.poll(offered).toEqual([['Salt'], 1])
+  state.change({ savedId: 5, salesType: 1 })
+  await expect.poll(offered, { timeout: 500 }).toEqual([['Van'], 1])
 })
