@@ -32,6 +32,12 @@ type Printed = Pick<InvoiceData, 'docType' | 'purInvoiceId' | 'bill_id' | 'invoi
 
 /** Returns functions that print, mail and share bills. Most need two calls: `print('5')` returns the function that prints a bill's data with template 5. */
 export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, documents: Documents) {
+  // Add-ons that read print data get the company as it is printed, too.
+  cloud.addStep((endpoint, _payload, { data }) => {
+    const meta = data as Partial<PrintMeta> | null | undefined
+    if (endpoint === print.getPrintInvoiceMeta.endpoint && meta?.org) meta.org = hideOrgDetailsForPrint(meta.org)
+  })
+
   /** Reads what the server adds to a bill, or throws `NoPrintMeta`. `isNumbered` false: the server isn't told the bill's number. */
   async function printMeta(printed: Printed, isNumbered = true): Promise<PrintMeta> {
     const { docType, purInvoiceId, bill_id, created_usr, invoiceNo, org_new_stat = 0, totals } = printed
@@ -49,7 +55,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
       throw new NoPrintMeta(`The company's details for this document could not be read: ${why}`)
     }
     // A company that hasn't entered its own name and address yet has no record.
-    const org = hideOrgDetailsForPrint(orgOfBill(meta.org ?? {}, { docType, totals }))
+    const org = orgOfBill(meta.org ?? {}, { docType, totals })
     return { ...meta, bank: isOwed(docType) ? meta.bank : undefined, org, printed_at: new Date().toISOString() }
   }
 

@@ -186,6 +186,19 @@ test('two bills that are printed at once each say who made them, and when; witho
   expect(printers.printed).toHaveLength(2)
 })
 
+test('an add-on gets the company as it is printed: on paper that has its details already without them, except for a school', async () => {
+  const { ask, cloud } = await withPrinter()
+  const shown = async (org_type: number) => {
+    await cloud.books().update('org_mas', { id: 1 }, { hide_org_print: 1, org_type })
+    const { org } = await ask<{ org: Record<string, unknown> }>('getPrintInvoiceMeta', { created_usr: 1, inv_pass_num: '' })
+    return [org.org_name, org.hide_org_print]
+  }
+  expect([await shown(2), await shown(5)]).toEqual([
+    ['', 1],
+    ['Shree Lakshmi Traders', 0],
+  ])
+})
+
 test('what an add-on leaves out of the print data prints as nothing; an early challan needs all its parts', async () => {
   const { ask, papers } = await withPrinter()
   const others = ['print-invoice', 'print-sales-return-template5', 'print-job-sheet', 'print-warranty-return-template5']
