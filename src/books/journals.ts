@@ -40,8 +40,8 @@ const trades: Trade[] = ['sale', 'purchase', 'feeBill']
 export const SALARIES = 10
 /** The `ref_side` of lines that settle what is owed for an expense, or provided for. */
 const EXPENSES = 11
-/** The `ref_side` of lines that pay a due to the state, such as PF. */
-const DUES = 12
+/** This and the head's id are the `ref_side` of lines that pay a due to the state, such as PF. */
+const DUES = 100
 const isSalary = ({ led_src, led_id }: JournalLine) => led_src !== 'party' && led_src !== 'bank' && led_id === heads.netSalary
 const opens = ({ ref_type }: JournalLine) => ref_type === 1
 const settles = ({ ref_type }: JournalLine) => ref_type === 2
@@ -360,7 +360,7 @@ export async function saveJournal(db: Database, { id: known, jvDate, narration, 
         amount: roundMoney(line.amount),
         ref_acc_id: ref_acc_id ?? 0,
         jv_id: id,
-        ref_side: isSalary(line) ? SALARIES : settlesExpense(line) ? EXPENSES : settlesDue(line) ? DUES : refSide(trade),
+        ref_side: isSalary(line) ? SALARIES : settlesExpense(line) ? EXPENSES : settlesDue(line) ? DUES + line.led_id : refSide(trade),
       })
     }
     await close(db, opened)

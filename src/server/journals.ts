@@ -72,7 +72,7 @@ export const journals: Subsystem = {
         )
       }
       if (side === billSides.expenses) return done(await expensesOpenTo(db, journal), { can_settle: true })
-      if (side === billSides.dues) return done(await duesOpenTo(db, journal, cus_id), { can_settle: true })
+      if (side > billSides.dues) return done(await duesOpenTo(db, journal, side - billSides.dues), { can_settle: true })
       const bills = []
       for (const trade of side === billSides.purchases ? (['purchase'] as const) : (['sale', 'feeBill'] as const))
         for (const bill of cus_id ? await openToJournal(db, trade, journal, cus_id) : [])

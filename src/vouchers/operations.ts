@@ -349,7 +349,7 @@ export const vouchers = {
   }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
-  /** Returns what a journal can settle. `cus_id`: the party, the employee, or the head that a due or an expense is owed under. */
+  /** Returns what a journal can settle. `cus_id`: the party or the employee; 0 where bills have no owner. `side`: one of `billSides`. */
   jvPartyBills: read<OpenToJournal & Accepted, { cus_id: number; side: number; jv_id: number }, OpenToJournal>('jvPartyBills_desk', {
     done: both,
     answer: ({ data, can_settle }) => ({

@@ -74,7 +74,7 @@ test.skipIf(otherCloud)('a due that a journal pays is no longer asked for, and c
   await must('jvSave_desk', { jvDate: '2026-12-20', lines: [line(1, heads.grossSalary, 150), line(0, heads.labourWelfare, 150)] })
   const [{ id: nature_id }] = (await must('getNatureSupplies', { statutory_id: '6' })).data
   await must('saveStatutory', { date: '2026-12-21', statutory_id: '6', net: '150.00', subData: [{ nature_id, other_amt: '150' }] })
-  const [due] = (await must('jvPartyBills_desk', { cus_id: heads.labourWelfare, side: 12, jv_id: 0 })).data
+  const [due] = (await must('jvPartyBills_desk', { cus_id: 0, side: 100 + heads.labourWelfare, jv_id: 0 })).data
   expect(due).toMatchObject({ inv_num: 'Labour Welfare Fund', pending: 150 })
 
   const state = async () => {

@@ -173,7 +173,7 @@ export function journalReference(row: HTMLElement, { line, owners, journalId, se
     if (now !== refTypes.against || !ledger || (ledger.src !== 'party' && !takes?.settles)) return
     if (takes?.settles && takes.owner && !person.id()) return void (bill.innerHTML = html`<option value="">Pick the ${takes.owner} first</option>`.text)
     bill.innerHTML = html`<option value="">Loading bills…</option>`.text
-    const cus_id = takes?.owner ? person.id() : ledger.id
+    const cus_id = takes ? person.id() : ledger.id // 0 for a head whose bills have no owner
     reading = showBills(ask('jvPartyBills', { cus_id, side: takes?.settles?.side ?? billSide(now, dr_cr), jv_id: journalId() }))
   }
 
