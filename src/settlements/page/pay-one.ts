@@ -9,7 +9,7 @@ import '../../trade/page/pay-shortcuts.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { GroupPaymentData } from '../operations.ts'
 import { effectOfOne } from '../rules/taken-back.ts'
-import { amountIn, bankBox, dateBox, discountBox, foot, remarksBox } from './settlement-boxes.ts'
+import { bankBox, dateBox, discountBox, discountIn, foot, remarksBox } from './settlement-boxes.ts'
 import { type Filled, type Notice, type PopupWords, settlementPopup, type TermsForOne, type TypedPayment } from './settlement-popup.ts'
 
 export interface PayOneWords extends PopupWords {
@@ -68,12 +68,12 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   /** Says at the foot what stays open after the typed payment and discount. Where nothing can be waived, the foot says nothing. */
   function sayBalance() {
     const { terms, paid } = open
-    const after = roundMoney(paid.due - receivedIn(received()) - amountIn('modal_discount'))
+    const after = roundMoney(paid.due - receivedIn(received()) - discountIn('modal_discount'))
     const balance = `Balance after this ₹ ${money(Math.max(after, 0))}`
     const hint = the('#modal_hint')
     hint.hidden = !terms.discount
     hint.textContent = terms.advance ? `Outstanding ₹ ${money(paid.due)} · ${balance}${after < 0 ? ` (₹ ${money(-after)} extra)` : ''}` : balance
-    hint.classList.toggle('owed', after < 0 && (!terms.advance || amountIn('modal_discount') > 0))
+    hint.classList.toggle('owed', after < 0 && (!terms.advance || discountIn('modal_discount') > 0))
   }
 
   function typed(): TypedPayment {
@@ -81,7 +81,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     const { id, party, name, number, due } = paid
     const { in_cash, in_bank } = received()
     const sum = receivedIn({ in_cash, in_bank })
-    const discount = amountIn('modal_discount')
+    const discount = discountIn('modal_discount')
     const payment = { id, party, party_name: name, in_cash, in_bank, discount, ...popup.entered(in_bank), group_id: group }
     const { savedOne } = terms
     return {
@@ -107,13 +107,13 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     readTyped: typed,
     changed,
   })
-  for (const id of ['modal_cash', 'modal_bank', 'modal_discount']) the(`#${id}`).addEventListener('input', sayBalance)
+  for (const box of document.querySelectorAll('#modal_cash, #modal_bank, #modal_discount')) box.addEventListener('input', sayBalance)
   the('#modal_receipt').addEventListener('click', () => void open.terms.paper?.again(open.paid.id, open.group!))
   boxes.placed({
     isUsed: () => isOpen('paymentModal'),
     fill(way) {
       if (boxes.box('bank').disabled) return false
-      const whole = receivedIn(received()) || (open.terms.fillsNothing ? 0 : roundMoney(open.paid.due - amountIn('modal_discount')))
+      const whole = receivedIn(received()) || (open.terms.fillsNothing ? 0 : roundMoney(open.paid.due - discountIn('modal_discount')))
       if (whole <= 0) return false
       for (const other of boxes.names) boxes.box(other).value = other === way ? whole.toFixed(2) : '0'
       sayBalance()
@@ -130,7 +130,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     the('#modal_credit').textContent = money(paid.due)
     put('modal_cash', saved.in_cash)
     put('modal_bank', saved.in_bank)
-    put('modal_discount', terms.discount ? saved.discount : 0)
+    if (words.discount) put('modal_discount', terms.discount ? saved.discount : 0)
     await popup.fill(terms, saved)
     sayBalance()
     the('#modal_receipt').hidden = !(terms.paper && open.group)

@@ -9,7 +9,7 @@ import { compareMoney, grouped, money, roundMoney, sumOf } from '../../toolkit/r
 import type { Received, Share } from '../../toolkit/rules/received.ts'
 import type { SettlementGroupData } from '../operations.ts'
 import { effectOfMany } from '../rules/taken-back.ts'
-import { amountIn, bankBox, dateBox, discountBox, foot, put, remarksBox } from './settlement-boxes.ts'
+import { amountIn, bankBox, dateBox, discountBox, discountIn, foot, put, remarksBox } from './settlement-boxes.ts'
 import { type Filled, type Message, type PopupWords, settlementPopup, type TermsForSeveral, type TypedPayment } from './settlement-popup.ts'
 import { type DueBill, type SharedBill, type SpreadWords, spreadMarkup, spreadTable, sumOfShares } from './spread-table.ts'
 
@@ -119,7 +119,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
   the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
   const modal = the('#fullSettlementModal')
   const way = payingWay()
-  const whole = (): Share => ({ amount: amountIn('fs_amount'), discount: amountIn('fs_discount') })
+  const whole = (): Share => ({ amount: amountIn('fs_amount'), discount: discountIn('fs_discount') })
   const table = spreadTable(words, whole, bills => {
     the('#fs_outcome').innerHTML = outcome(bills, roundMoney(whole().amount - sumOfShares(bills).amount), words).text
   })
@@ -171,7 +171,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
     way.unmix()
     table.spreadAnew()
   }
-  for (const id of ['fs_amount', 'fs_discount']) the(`#${id}`).addEventListener('input', spreadAnew)
+  for (const box of modal.querySelectorAll('#fs_amount, #fs_discount')) box.addEventListener('input', spreadAnew)
   if (fixed) the('#fs_other').addEventListener('click', () => void fixed.other.act())
   // Without an amount, a bill can't be ticked.
   modal.addEventListener(
@@ -198,7 +198,7 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
       the('#settleTitle').textContent = name
       the('#settleSays').innerHTML = html`${fixed && html`₹<b>${money(saved.total_amount ?? 0)}</b> · `}${terms.says}`.text
       put('fs_amount', saved.total_amount)
-      put('fs_discount', saved.discount_total)
+      if (words.discount) put('fs_discount', saved.discount_total)
       way.begin(saved)
       the('#fs_date').toggleAttribute('data-until-today', !terms.anyDate)
       await popup.fill(terms, saved)

@@ -1,5 +1,4 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
-import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -39,7 +38,7 @@ export async function openReceivables({ calls, open }: ReturnType<typeof pending
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
     openPaymentModal: (id: number) => pay(id),
-    updateModalDiscountHint: () => isOpen('paymentModal') && the('#modal_discount').dispatchEvent(new Event('input')),
+    updateModalDiscountHint: () => isOpen('paymentModal') && document.querySelector('#modal_discount')?.dispatchEvent(new Event('input')),
     openFullSettlement: (party: number) => settle(party),
     openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
     openFullSettlementFromDaybook: (fs_group_id: number) => go(here, { fs_group_id }),

@@ -6,6 +6,8 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 const box = (id: string) => the<HTMLInputElement>(`#${id}`)
 /** Returns the amount in a box; 0 when it is empty. */
 export const amountIn = (id: string) => roundMoney(Number(box(id).value) || 0)
+/** Returns the amount in a box for a discount; 0 where the pop-up has none. */
+export const discountIn = (id: string) => (document.getElementById(id) ? amountIn(id) : 0)
 /** Writes an amount into a box, and empties the box for 0. */
 export const put = (id: string, amount = 0) => void (box(id).value = amount ? amount.toFixed(2) : '')
 
@@ -21,7 +23,9 @@ export const foot = (
 /** Returns a box for the date of a payment. `anyDate`: it also takes a later day than today. */
 export const dateBox = (id: string, label = 'Date', anyDate = false) =>
   html`<div class="short"><label for="${id}">${label}</label><input type="date" class="form-control" id="${id}"${!anyDate && html` data-until-today`}></div>`
-export const discountBox = (id: string, name: string) =>
+/** Returns a box for a discount; nothing without a name for it. */
+export const discountBox = (id: string, name?: string) =>
+  name &&
   html`<div class="short waives"><label for="${id}">${name}</label><input class="form-control amount" id="${id}" inputmode="decimal" autocomplete="off" data-inr-amt></div>`
 export const bankBox = (id: string, label = 'Bank account') =>
   html`<div class="grow"><label for="${id}">${label}</label><select class="form-select" id="${id}"></select></div>`

@@ -120,8 +120,8 @@ export interface PopupWords {
   word: 'receipt' | 'payment'
   /** The word for a document: "Bill". */
   entry: string
-  /** The label of the box for a discount. */
-  discount: string
+  /** The label of the box for a discount. Without it there is no such box. */
+  discount?: string
   /** Enter leads from the date to the amount. The cursor begins in the date of a new payment, or of a saved one that is corrected. */
   datedFirst?: 'new' | 'saved'
   /** True when a new payment begins with the active bank account, and not with that of the payment before. */
@@ -282,7 +282,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     },
     /** Fills in date, remarks and bank account, and hides the box for a discount where the kind has none. */
     async fill({ discount }: SharedTerms, saved: Filled<Pick<GroupPaymentData, 'entry_date' | 'remarks' | 'bank_ref_no' | 'org_bank_id'>>) {
-      the('.waives', modal).hidden = !discount
+      modal.querySelector('.waives')?.toggleAttribute('hidden', !discount)
       date.value = saved.entry_date || entryDay()
       date.toggleAttribute('data-saved', saved.group_id !== undefined)
       if (remarks) remarks.value = saved.remarks ?? ''
