@@ -174,14 +174,19 @@ function leadsOn(entry: DayBookEntry) {
   return record !== undefined && canOpenRecord(record)
 }
 
+/** Keeps the way back from the entry's record to the list as it is now. */
+function remember(entry: DayBookEntry) {
+  const at = places.get(entry) ?? -1 // in the book's order, for the list comes back unsorted
+  keepReturn<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } })
+}
+async function leaveFor(entry: DayBookEntry) {
+  remember(entry)
+  const record = named(entry)
+  const address = record && (await recordAddress(record))
+  if (address) go(address.screen, address.query)
+}
 function open(entry: DayBookEntry) {
-  return guardEditDelete(async () => {
-    const at = places.get(entry) ?? -1 // in the book's order, for the list comes back unsorted
-    keepReturn<State>('daybook', { daybook: { ...asked, page: Math.floor(at / rowsAPage) + 1, row: at % rowsAPage } })
-    const record = named(entry)
-    const address = record && (await recordAddress(record))
-    if (address) go(address.screen, address.query)
-  })
+  return guardEditDelete(() => leaveFor(entry))
 }
 page.list.body.addEventListener('click', event => {
   const entry = page.list.rowOf(event.target as Element)
@@ -222,7 +227,20 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
   const entry = entries[(shown - 1) * rowsAPage + row]
   if (entry) page.cursor.markRow(recordOf(entry))
 }
-publish({ goToDayBookPage: page.goToPage })
+/** Add-ons name an entry by its row in the list. */
+const byRow = (act: (entry: DayBookEntry) => unknown) => (row: Element) => {
+  const entry = page.list.rowOf(row)
+  return entry && act(entry)
+}
+publish({
+  goToDayBookPage: page.goToPage,
+  renderDayBookPage: page.goToPage,
+  applyFilters: page.loadAnew,
+  openRow: byRow(open),
+  navigateFromDaybookRow: byRow(leaveFor),
+  rememberDaybookReturn: byRow(remember),
+  takeDaybookReturn: () => takeReturn<State>('daybook')?.daybook,
+})
 if (left) await restore(left)
 else await page.load()
 sayNews()
