@@ -52,6 +52,14 @@ function showChallan(bill: SaleBill) {
   return refreshPage
 }
 
+/** Reads the states for add-ons of other makers. If that fails, they keep the list that they have. */
+async function loadStates() {
+  const statesList = await ask('getStates')
+  if (statesList.length > 0) publish({ statesList })
+}
+publish({ statesList: [], loadStates })
+requestIdleCallback(() => void loadStates())
+
 salesPage.on(({ bill, payment, settings, refresh }) => {
   bill.wanted.on(async () => {
     const { savedId, registered } = bill.now
@@ -171,8 +179,6 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
   })
   draw()
   publish({
-    statesList: [],
-    loadStates: async () => publish({ statesList: await ask('getStates') }),
     updateTransactionTypeVisibility: () => void document.querySelector('#transactionType')?.dispatchEvent(new Event('change')),
     applyGSTFeatureToggles: async () => draw(),
     renderGSTDownloadButtons: draw,
