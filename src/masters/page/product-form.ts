@@ -40,7 +40,7 @@ const fields: Field<ProductBoxes>[] = [
   { name: 'manufacture_stat', id: 'is_manufacture', label: 'Manufacture', kind: 'switch' },
   { name: 'ecom_stat', id: 'is_ecommerce', label: 'E-commerce', kind: 'switch' },
   { name: 'opening_qty', label: 'Opening quantity', kind: 'amount', start: null, hint: 'before any purchase' },
-  { name: 'low_stock_qty', label: 'Low Stock Limit', kind: 'amount', start: '', help: 'Nivra warns when less than this is left.' },
+  { name: 'low_stock_qty', label: 'Low Stock Limit', kind: 'amount', start: '', min: 0, help: 'Nivra warns when less than this is left.' },
   ...batchFields(),
 ]
 const emptyBatch = Object.fromEntries(batchFields().map(({ name }) => [name, ''])) as unknown as BatchBoxes
