@@ -236,8 +236,11 @@ const saves = {
   answer: (reply: ApiReply) => reply as ReturnSaved,
   otherwise: asReplied.otherwise,
 }
+/** Returns a question without the fields that are null: some pages write that for what they don't ask by. */
+const withoutNulls = <Which extends object>(which: Which) =>
+  Object.values(which).includes(null) ? (Object.fromEntries(Object.entries(which).filter(([, value]) => value !== null)) as Which) : which
 /** Returns what is asked of the server: a bill's id alone asks for that bill. Some pages send the id as a text. */
-const asked = <Which extends object>(which: Which | number) => (typeof which === 'object' ? which : { invoiceId: Number(which), customerId: 0 })
+const asked = <Which extends object>(which: Which | number) => (typeof which === 'object' ? withoutNulls(which) : { invoiceId: Number(which), customerId: 0 })
 const billed = { done: unrefused, send: asked<WhichBills>, otherwise: null }
 /** Some servers send an empty return for a bill that has none: the answer is null then. */
 const saved = {
@@ -274,7 +277,7 @@ export const returns = {
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', saves),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date?: Day }>('getNextPurchaseReturnInvNum_desk', {
-    send: asked => ({ ret_date: '', ...asked }),
+    send: asked => ({ ret_date: asked?.ret_date || '' }),
     otherwise: '',
   }),
 

@@ -387,7 +387,7 @@ export interface Endpoints {
   getNatureSupplies: { statutory_id: Args<'getNatureSupplies'> }
   getNetSales: Args<'getNetSales'>
   getNextAutoBarcode_desk: Args<'getNextAutoBarcode'>
-  getNextPurchaseReturnInvNum_desk: { ret_date: string } & Args<'getNextPurchaseReturnInvNum'>
+  getNextPurchaseReturnInvNum_desk: { ret_date: Args<'getNextPurchaseReturnInvNum'>['ret_date'] }
   getOldBlockAmountsForAccounting_desk: { inv_id: Args<'getOldBlockAmountsForAccounting'> }
   getOldBlocksalesAmountsForAccounting_desk: { inv_id: Args<'getOldBlocksalesAmountsForAccounting'> }
   getOldInvoiceDetails_desk: { inv_id: Args<'getOldInvoiceDetails'> }
