@@ -182,10 +182,9 @@ export function partyPopup({
   const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
   offerForm(modal, { isNew: () => !isEdit, boxes: form.boxes, save })
 
-  async function open(filled: Party | undefined, start: Partial<Party> = {}) {
-    if (isOpen(modal.id)) return
+  /** Fills the form with a saved party, or empties it for a new one. `start`: what is known of the new one. */
+  function begin(filled: Party | undefined, start: Partial<Party> = {}) {
     isEdit = filled !== undefined
-    saved = undefined
     if (filled) form.fill(filled)
     else {
       form.reset()
@@ -197,6 +196,11 @@ export function partyPopup({
     for (const { name, kind } of form.fields) if (onlyBoxes && kind !== 'hidden' && !onlyBoxes.includes(name)) form.showField(name, false)
     the(`#${ids.modal}Label`).textContent = own?.title() ?? `${isEdit ? 'Edit' : 'Create'} ${word}`
     the('#saveCustomerBtn').textContent = `${isEdit ? 'Update' : 'Save'} ${word}`
+  }
+  async function open(filled: Party | undefined, start?: Partial<Party>) {
+    if (isOpen(modal.id)) return
+    saved = undefined
+    begin(filled, start)
     await openModal(modal)
     return saved as SavedParty | undefined
   }
@@ -236,6 +240,10 @@ export function partyPopup({
   return {
     /** Reads the lists to choose from, such as states and classes, also while the pop-up is closed. */
     readLists: async () => void (await ready()),
+    /** Goes on with an empty form for a new party. */
+    renew: () => begin(undefined),
+    /** Chooses the state in which new parties start. A saved party in the form keeps its own. */
+    chooseOwnState: () => void (isEdit || form.chooseOwnState()),
     /** Opens the pop-up for a new party, and returns the saved one once it has closed. `start`: what is known already. */
     create: (start?: Partial<Party>) =>
       orTold(async () => {

@@ -90,6 +90,8 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
   publish({
     editSelectedCustomer: edit,
     loadQuickCustomerStates: () => opened().readLists(),
+    setQuickDefaultState: () => opened().chooseOwnState(),
+    resetQuickCustomerModal: () => opened().renew(),
     ...(fees ? { editSelectedStudent: edit } : { autoSelectStateFromGSTQuick() {}, autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
   })
   return {
