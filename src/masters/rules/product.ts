@@ -158,7 +158,7 @@ export function savedRow(sent: ProductToSave, { id, batch_id = null, barcode }: 
   const { manufacture, is_ecommerce, opening_qty, ...product } = sent
   const batch = { batch_id, barcode: barcode || sent.barcode, prod_code: sent.prod_code ?? before?.prod_code }
   if (isBatch) return { ...before!, ...batchIn(sent), ...batch }
-  const available_stock = before?.available_stock ?? opening_qty ?? 0
+  const available_stock = before ? before.available_stock : (opening_qty ?? 0) // not every list of products tells it
   return { ...before, ...product, ...batch, id: id!, ledg_stat: 0, manufacture_stat: manufacture, ecom_stat: is_ecommerce, available_stock }
 }
 

@@ -227,7 +227,8 @@ export function withCorrectedProduct(line: BillingItem, product: Product, pricin
   if (pricing.rates?.includes('cp')) return editLine(corrected, 'prod_price', product.cp ?? fresh.prod_price, pricing).line
   const isSamePrice = before !== undefined && priceText(before, pricing) === priceText(product, pricing)
   if (isSamePrice || isOfOtherBatch || line.isPromised || line.part === 1) return corrected
-  const anew = { ...fresh, ecom_batch_id, free_qty, serial_num, isServed }
+  const available_stock = fresh.available_stock ?? line.available_stock // a product that was just saved comes without it
+  const anew = { ...fresh, ecom_batch_id, free_qty, serial_num, isServed, available_stock }
   if (pricing.mrpPricing && fresh.mrp > 0) return anew
   const { discPercentage, productDiscount } = line
   return editLine({ ...anew, discPercentage, productDiscount }, 'prod_price', fresh.prod_price, pricing).line

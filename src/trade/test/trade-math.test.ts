@@ -85,7 +85,7 @@ describe('pricing by customer type', () => {
     expect(forCustomerType(sold, mrpBill)).toBe(sold)
   })
   test('a corrected product brings its new price; a line of an older batch keeps its own', () => {
-    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1', isServed: 4 }
+    const sold = { ...newLine(soap, 3, null, mrpBill), free_qty: 1, serial_num: 'S1', isServed: 4, available_stock: 23 }
     const dearer = { ...soap, prod_name: 'Soap XL', mrp: 200, wh_sel_price: 180, cgst: 6, sgst: 6 }
     expect(withCorrectedProduct(sold, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
@@ -94,6 +94,7 @@ describe('pricing by customer type', () => {
       free_qty: 1,
       serial_num: 'S1',
       isServed: 4, // or the kitchen would cook it again
+      available_stock: 23,
     })
     expect(withCorrectedProduct({ ...sold, batch_id: 3 }, dearer, mrpBill)).toMatchObject({
       prod_name: 'Soap XL',
