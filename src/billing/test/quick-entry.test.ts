@@ -118,9 +118,9 @@ test('an add-on that fills in a product lets the pop-up work out prices and disc
   const codes = (type: string) => run(`q_mode${type}.checked = true; toggleQuickBarcodeMode(true); [q_barcode_input.value, q_barcode_input.readOnly]`)
   await run('generateQuickBarcode()')
   expect([await run('q_modeAuto.checked && /\\d{4}$/.test(q_barcode_input.value)'), await codes('Manual')]).toEqual([true, ['', false]])
-  const state = '[productQuickModalLabel.textContent, q_prod_name.disabled, q_mrp.value, q_batch_id.value]'
-  expect(await run(`enterQuickBatchModeKeepForm(9); ${state}`)).toEqual(['Add Another Batch', true, '118', ''])
-  expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, '118', ''])
+  const state = '[productQuickModalLabel.textContent, q_prod_name.disabled, q_opening_qty.disabled, q_mrp.value, q_batch_id.value]'
+  expect(await run(`enterQuickBatchModeKeepForm(9); ${state}`)).toEqual(['Add Another Batch', true, true, '118', ''])
+  expect(await run(`afterQuickCreateKeepForm(); ${state}`)).toEqual(['Create Product', false, false, '118', ''])
 })
 
 test('an add-on opens the product of a line, goes on in the pop-up, and still reads which product it is while a batch is added', async () => {

@@ -245,7 +245,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
   }
   /** Locks the boxes that a new batch doesn't change, or opens them. */
   const lockProduct = (locked: boolean) => {
-    for (const name of ['prod_name', ...identity, 'hsn_code', 'uom_id', 'low_stock_qty'] as const) form.box(name).disabled = locked
+    const own = ['prod_name', ...identity, 'hsn_code', 'uom_id', 'low_stock_qty', 'loose_stat', 'loose_count', 'lock_sales_uom'] as const
+    for (const name of own) form.box(name).disabled = locked
+    if (locked) form.box('sales_uom_id').disabled = true
+    else loose.lockUnit()
   }
 
   /** Hides the boxes that the company doesn't need. */
@@ -322,6 +325,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
     endBatch() {
       task = {}
       lockProduct(false)
+      stock.begin()
     },
     showBoxes,
     showPrices: () => batchBoxes.showPrices(),
@@ -360,6 +364,7 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       form.box('id').value = ''
       task = { batchOf: product, onlyBatch: true }
       lockProduct(true)
+      form.box('opening_qty').disabled = true // it is the product's, not the batch's
       toPrices()
     },
 
