@@ -116,11 +116,12 @@ const product = (tools: readonly LineTool[], saysPart: boolean) => (line: Billin
 export function columnsOf(bill: Bill) {
   const pricing = bill.pricing()
   const igst = betweenStates(bill.now)
+  const percentOf = (line: BillingItem) => Number(lineRate(line).toFixed(2))
+  const taxSays = (line: BillingItem) => (igst ? `IGST ${percentOf(line)}%` : `CGST ${line.cgst}% + SGST ${line.sgst}%`)
   const rate = (line: BillingItem) => {
     if (pricing.untaxed) return html`<span class="muted">—</span>`
-    const percent = Number(lineRate(line).toFixed(2))
-    const [name, says] = igst ? ['IGST', `IGST ${percent}%`] : ['GST', `CGST ${line.cgst}% + SGST ${line.sgst}%`]
-    return html`<span class="${percent === 0 && 'muted'}" title="${says}">${percent}%</span><span class="second">${name}</span>`
+    const percent = percentOf(line)
+    return html`<span class="${percent === 0 && 'muted'}" title="${taxSays(line)}">${percent}%</span><span class="second">${igst ? 'IGST' : 'GST'}</span>`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed, pricing.round)
   const withTax = (amount: number) => !bill.side.fees && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
@@ -178,7 +179,7 @@ export function columnsOf(bill: Bill) {
       head: 'GST',
       width: 74,
       isTax: true,
-      show: line => (pricing.untaxed ? rate(line) : taxName.html(line.id, lineRate(line), rate(line))),
+      show: line => (pricing.untaxed ? rate(line) : html`<span title="${taxSays(line)}">${taxName.html(line.id, lineRate(line), rate(line))}</span>`),
     },
     amount: {
       head: 'Amount',
