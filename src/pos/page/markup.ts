@@ -16,8 +16,8 @@ export const order = html`<section class="sheet order" aria-label="Current Order
       <div class="pos-pop" id="posHeldPop" hidden><p><b>Held bills</b> <span class="badge-soft warn" id="posOffline" title="Server not reachable — showing what is known" hidden>offline</span></p><div></div></div></div>
     <button type="button" id="posClearAll" title="Clear All — remove all items" disabled>Clear</button></header>
   <div class="order-for"><button type="button" id="posCustomerBtn" title="Change customer (F4)"><span><b>Select Customer</b></span><i class="bi bi-chevron-down"></i></button>
-    <input class="form-control" id="posWalkinPhone" placeholder="Phone (optional)" aria-label="Phone" inputmode="tel" autocomplete="off" hidden
-    ><input class="form-control" id="posWalkinName" placeholder="Name (optional)" aria-label="Name" autocomplete="off" hidden>
+    <div class="walkin"><input class="form-control" id="posWalkinPhone" placeholder="Phone (optional)" aria-label="Phone" inputmode="tel" autocomplete="off" hidden
+      ><input class="form-control" id="posWalkinName" placeholder="Name (optional)" aria-label="Name" autocomplete="off" hidden></div>
     <button type="button" id="posNewCustomer" title="Add new customer"><i class="bi bi-person-plus"></i></button>
     <div class="pos-pop" id="posCustomerPop" data-no-unsaved hidden><input class="form-control" id="posCustomerSearch" type="search" placeholder="Search name or phone" aria-label="Search name or phone" autocomplete="off"></div></div>
   <div class="order-lines" tabindex="-1"><table class="list"><thead><tr><th class="amount">#</th><th>Product</th><th>Qty</th><th class="amount">Price</th><th class="amount">Amount</th></tr></thead><tbody></tbody></table>
