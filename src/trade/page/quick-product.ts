@@ -180,7 +180,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     name: 'edit',
     icon: 'bi-pencil',
     says: () => 'Edit this product',
-    fits: line => !isService(line) && !line.block_id && line.part !== 1,
+    fits: line => !isService(line) && !line.block_id && line.part !== 1 && !(bill.side.fees && bill.now.salesType === 1),
     act: (_bill, index) => guardEditDelete(() => editLine(index)),
   })
   const button = the('#addQuickItemBtn')
