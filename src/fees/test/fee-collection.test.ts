@@ -91,7 +91,7 @@ test('a receipt whose answer got lost is entered once; a saved one can be opened
 
   await page.goto(`${desk.origin}/fee_collect?edit=${saved!.acc_id}&group_id=${saved!.group_id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
-  expect([await desk.text('#modal_cash'), await page.$eval('#modal_receipt', button => (button as HTMLElement).hidden)]).toEqual(['100.00', false])
+  expect([await desk.text('#modal_cash'), await page.$eval('#modal_receipt', button => (button as HTMLElement).hidden)]).toEqual(['100', false])
 
   // The day book of another server has other ids for bills. Its reply also has those by which receipts know them.
   const { ask } = desk.answers

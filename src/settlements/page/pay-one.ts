@@ -21,6 +21,8 @@ export interface PayOneWords extends PopupWords {
   anyDate?: true
   /** True when the boxes for amounts are empty at first, and not at 0.00. */
   beginsEmpty?: true
+  /** True when the amounts of a saved payment are written as the server sends them: 1250.5, and not 1,250.50. */
+  unformattedIfSaved?: true
   /** The label of the button that closes the pop-up, if it isn't "Close". */
   close?: 'Cancel'
   /** The id of the list of bank accounts, if it isn't "bankDropdown". */
@@ -63,7 +65,9 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
   let open: { terms: TermsForOne; paid: DueDocument; group: number | null }
   the('#page').insertAdjacentHTML('beforeend', popupMarkup(words).text)
 
-  const put = (box: string, amount = 0) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? amount.toFixed(2) : '')
+  const isPlain = () => words.unformattedIfSaved === true && open.group !== null
+  const written = (amount: number) => (isPlain() ? String(amount) : amount.toFixed(2))
+  const put = (box: string, amount = 0) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? written(amount) : '')
 
   /** Says at the foot what stays open after the typed payment and discount. Where nothing can be waived, the foot says nothing. */
   function sayBalance() {
@@ -127,7 +131,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     the('#modal_locked').hidden = !isLocked
     the('#paymentTitle').textContent = paid.name
     the('#paymentNumber').textContent = [terms.says, paid.number, paid.less].filter(Boolean).join(' · ')
-    the('#modal_credit').textContent = money(paid.due)
+    the('#modal_credit').textContent = isPlain() ? String(paid.due) : money(paid.due)
     put('modal_cash', saved.in_cash)
     put('modal_bank', saved.in_bank)
     if (words.discount) put('modal_discount', terms.discount ? saved.discount : 0)
