@@ -2,10 +2,11 @@
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { refundIn, returnCopy } from '../rules/return-copy.ts'
-import { refundRecord } from '../rules/return-lines.ts'
+import { refundRecord, returnTotals } from '../rules/return-lines.ts'
 import { printCopy } from './print-copy.ts'
 import type { RefundedProfile, ReturnPart } from './profile.ts'
 import { refundPopup } from './refund-popup.ts'
@@ -22,7 +23,8 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
     idIn: 'editReturn',
     unsaved: message => (kind === 'purchaseReturn' && message) || html`Failed to save return${message && html`<br><small>${message}</small>`}`,
     placed(onPage) {
-      popup = refundPopup()
+      const hasAccount = () => !isWalkIn(onPage().customer)
+      popup = refundPopup(() => ({ total: returnTotals(onPage().lines).rounded, hasAccount: hasAccount() }))
       async function copy() {
         if (onPage().lines.length === 0)
           return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
@@ -30,6 +32,14 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
       }
       const copyOnce = once(copy)
       for (const button of ['#downloadReturnPdfBtn', '#refundCopyBtn']) the(button).addEventListener('click', copyOnce)
+      if (kind === 'salesReturn')
+        publish({
+          loadReturnBankDropdown: popup.readBanks,
+          isWalkInCustomerSelected: () => !hasAccount(),
+          updateReturnCreditVisibility: popup.followParty,
+          adjustCredit: popup.fillCredit,
+          downloadSalesReturnPDF: copyOnce,
+        })
     },
     show({ saved }) {
       popup.fill(saved ? { ...refundIn(saved), bank_ref_no: saved.acc?.bank_ref_no ?? '' } : { in_cash: 0, in_bank: 0, in_credit: 0 })
@@ -39,8 +49,6 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
       await popup.open({
         name: customer!.cus_name,
         number,
-        total: open.totals().rounded,
-        hasAccount: !isWalkIn(customer!),
         save: refund => pay(refundRecord(open.chosen(), { saved, day, tax_type: customer!.tax_type }, refund)),
       })
       // The page then opens the corrected return by its address. A header that is named there may be gone, with the last goods of its bill.

@@ -24,17 +24,17 @@ export interface Refunded {
   name: string
   /** The return's number. */
   number: string
-  total: number
-  /** A walk-in customer has no account. */
-  hasAccount: boolean
   /** Called with the typed refund when the user saves it. */
   save: (refund: Refund & { org_bank_id: number }) => Promise<Accepted>
 }
 
 const boxes = moneyBoxes({ cash: 'retCash', bank: 'retBank', credit: 'retCredit' })
 
-/** Adds the pop-up that asks how a return is refunded. `open` shows it, and resolves when the refund is saved. */
-export function refundPopup() {
+/**
+ * Adds the pop-up that asks how a return is refunded. `open` shows it, and resolves when the refund is saved. `onPage` returns the total of the return on the
+ * page, and whether its party has an account: a walk-in customer has none.
+ */
+export function refundPopup(onPage: () => { total: number; hasAccount: boolean }) {
   the('#page').insertAdjacentHTML(
     'beforeend',
     html`<div class="modal pay" id="returnAccModal" tabindex="-1" data-saves-page aria-labelledby="refundTitle"><div class="modal-dialog"><div class="modal-content">
@@ -57,12 +57,20 @@ export function refundPopup() {
   let wasTried = false
 
   function fillCredit() {
-    const rest = Math.max(now.total - boxes.amount('cash') - boxes.amount('bank'), 0)
-    boxes.box('credit').value = now.hasAccount ? rest.toFixed(2) : '0'
+    const { total, hasAccount } = onPage()
+    const rest = Math.max(total - boxes.amount('cash') - boxes.amount('bank'), 0)
+    boxes.box('credit').value = hasAccount ? rest.toFixed(2) : '0'
+  }
+  /** Shows the box for credit, unless the party has no account. */
+  function followParty() {
+    const { hasAccount } = onPage()
+    the('#creditWay').hidden = !hasAccount
+    if (!hasAccount) boxes.box('credit').value = '0'
   }
   function fill(way: 'cash' | 'bank' | 'credit') {
-    if (way === 'credit' && !now.hasAccount) return false
-    for (const name of ['cash', 'bank'] as const) boxes.box(name).value = name === way ? now.total.toFixed(2) : '0'
+    const { total, hasAccount } = onPage()
+    if (way === 'credit' && !hasAccount) return false
+    for (const name of ['cash', 'bank'] as const) boxes.box(name).value = name === way ? total.toFixed(2) : '0'
     fillCredit()
   }
   const isUsed = () => isOpen(modal.id) && !document.querySelector('.swal2-container')
@@ -75,7 +83,7 @@ export function refundPopup() {
   const pay = once(async () => {
     const parts = refund()
     const { in_cash, in_bank, in_credit } = parts
-    if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, now.total) !== 0)
+    if (Math.min(in_cash, in_bank, in_credit) < 0 || compareMoney(in_cash + in_bank + in_credit, onPage().total) !== 0)
       return tellFault({ title: 'Amount mismatch', text: 'Cash + Bank + Credit must equal total amount', at: boxes.box('cash') })
     const paid = roundMoney(before.in_cash + before.in_bank)
     const isMoved = paid > 0 && in_cash + in_bank === 0
@@ -102,15 +110,16 @@ export function refundPopup() {
      * the party has none, whatever was refunded before.
      */
     open(refunded: Refunded) {
+      const { total, hasAccount } = onPage()
       now = refunded
       wasTried = false
       the('#refundTitle').textContent = now.name
       the('#refundNumber').textContent = now.number
-      the('#refundTotal').textContent = money(now.total)
-      the('#creditWay').hidden = !now.hasAccount
-      boxes.box('cash').value = now.hasAccount ? '' : String(now.total)
+      the('#refundTotal').textContent = money(total)
+      boxes.box('cash').value = hasAccount ? '' : String(total)
       boxes.box('bank').value = ''
-      boxes.box('credit').value = now.hasAccount ? String(now.total) : '0'
+      boxes.box('credit').value = String(total)
+      followParty()
       return openModal(modal, { stays: true })
     },
     /** Fills the boxes with a saved refund, which the return's copy shows. The bank account is the active one, whichever the last refund was paid from. */
@@ -120,7 +129,11 @@ export function refundPopup() {
       for (const [way, amount] of Object.entries({ cash: in_cash, bank: in_bank, credit: in_credit })) boxes.box(way as 'cash').value = String(amount || '')
       if (bank_ref_no === undefined) BankRef.reset(bank)
       else BankRef.set(bank, bank_ref_no)
+      followParty()
     },
     typed: refund,
+    followParty,
+    fillCredit,
+    readBanks: banks.renew,
   }
 }
