@@ -427,6 +427,6 @@ export const settledSince = <Id extends number | null>(endpoint: string, otherwi
   read<boolean | string, Id, { data: boolean; by?: string }>(endpoint, {
     send: invoiceId => ({ invoiceId }),
     done: ({ success }) => success === true,
-    answer: ({ data, by }) => data && (by || true),
+    answer: ({ data, by }) => Boolean(data) && (by || true),
     otherwise,
   })
