@@ -37,7 +37,7 @@ export interface PendingScreen {
   partyBoxSearches?: true
   /** The cursor stops at the first and at the last group. */
   stopsAtEnds?: true
-  /** Tab stays on Full Settlement: arrow keys and Esc lead on from there. */
+  /** Tab, Home, End and F do nothing on Full Settlement: arrow keys and Esc lead on from there. */
   tabStays?: true
   /** The total is at the foot of the window. */
   totalLabel: string
@@ -316,8 +316,10 @@ export function pendingScreen({
     recordsOf(page.list.found()).at(end)?.key === page.cursor.markedGroup()
   /** True when a row is marked and the arrow keys are to do nothing there. */
   const isStill = () => kind.arrowsOnButtons === true && !topModal() && document.activeElement === document.body
+  /** True on a "Full Settlement" on which only the arrow keys, Enter and Esc do something. */
+  const isOnSettle = () => tabStays === true && !topModal() && document.activeElement?.matches('[data-action=settle]') === true
   const markedButton = () => page.list.body.querySelector('tr.current .btn-row')
-  const isInGroups = () => !kind.flat && !topModal() && !document.activeElement?.matches('input, select, textarea')
+  const isInGroups = () => !kind.flat && !topModal() && !isOnSettle() && !document.activeElement?.matches('input, select, textarea')
   addKeys([
     {
       key: 'Alt+G',
@@ -332,6 +334,7 @@ export function pendingScreen({
     ...['ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight'].map(key => ({ key, keeps: new RegExp(key), when: isStill, act() {} })),
     // Tab leads from the marked row to its button, and not to the top of the page.
     { key: 'Tab', when: () => !topModal() && document.activeElement === document.body && markedButton() !== null, act: () => page.cursor.press('ArrowRight') },
+    ...['Home', 'End', 'PageUp', 'PageDown'].map(key => ({ key, when: isOnSettle, act() {} })),
     { key: 'ArrowUp', when: () => isAtEnd(0), act() {} },
     { key: 'ArrowDown', when: () => isAtEnd(-1), act() {} },
     { key: 'F', label: 'Full Settlement', group: 'Row', when: isInGroups, act: settleOnceLoaded },
