@@ -22,6 +22,8 @@ import type { StoredPayment } from '../operations.ts'
 
 const common = { discount: false, unsaved: 'Not saved' } satisfies Partial<TermsForOne>
 
+/** Returns a pop-up's title: the employee, if the name is known, and the day of the wages. */
+const titleOf = ({ emp_name }: WagesDue, payroll_date: string) => [emp_name, `Payroll ${slashedDay(payroll_date)}`].filter(Boolean).join(' · ')
 const accountOf = ({ in_bank, org_bank_name, org_acc_no }: StoredPayment) =>
   in_bank > 0 ? accountName({ org_bank_name: org_bank_name || 'Bank', org_acc_no }) : 'Cash'
 
@@ -80,7 +82,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   })
   const correcting = (payroll_date: string, payment: StoredPayment, most: number): TermsForOne => ({
     ...common,
-    says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹ ${money(most)}`,
+    says: `Payroll ${slashedDay(payroll_date)} · paid on ${slashedDay(payment.payment_date)} · Maximum for this payment: ₹\u00a0${money(most)}`,
     lacks: { date: 'Select the payment date', bank: 'Select the bank account' },
     saving: 'Saving payment...',
     done: ['Payment updated', '', 1800],
@@ -137,13 +139,12 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   return {
     async pay(row: WagesDue, payroll_date: string) {
       the('#payReference').hidden = true
-      const name = `${row.emp_name} · Payroll ${slashedDay(payroll_date)}`
-      await payOne(paying(row, payroll_date), { ...one(row, roundMoney(row.pending)), name })
+      await payOne(paying(row, payroll_date), { ...one(row, roundMoney(row.pending)), name: titleOf(row, payroll_date) })
       closed(row.emp_id, 'pay')
     },
     /** Lists the payments of one day's wages. After the user has corrected one, the list opens again. */
     async history(row: WagesDue, payroll_date: string) {
-      const { emp_id, emp_name } = row
+      const { emp_id } = row
       const record = ({ id }: StoredPayment) => `payment:${id}`
       let begins: string | undefined
       for (;;) {
@@ -167,7 +168,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
         }
         await listPopup<StoredPayment>({
           id: 'payHistoryModal',
-          title: `${emp_name} · Payroll ${slashedDay(payroll_date)}`,
+          title: titleOf(row, payroll_date),
           about: html`<p class="muted">Net wages <b>₹ ${money(now.total)}</b> · paid <b>₹ ${money(now.paid)}</b> · pending <b>₹ ${money(Math.max(now.pending, 0))}</b></p>`,
           list: {
             bodyId: 'payHistoryRows',

@@ -174,6 +174,8 @@ publish({
   loadPendingDates,
   loadAutoInfo: auto.load,
   updateAutoBanner: auto.drawBanner,
+  showSection,
+  ...payments.forAddOns,
   ...auto.forAddOns,
 })
 
