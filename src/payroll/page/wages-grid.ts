@@ -272,12 +272,12 @@ export function wagesGrid({
     const answer = await saveWagesOfDay({ date: day, rows }, isLess)
     if (!answer) return
     if (!answer.success) return ui.alert('Error', answer.message, 'error')
-    ui.toast('Saved', 'success', 'Payroll saved successfully.')
     for (const [place, line] of lines.entries()) line.stored = rows[place]
     boxes.clear()
     list.draw()
     tell()
     saved(day)
+    await ui.alert('Saved', 'Payroll saved successfully.', 'success')
   })
 
   saveButton().addEventListener('click', save)
