@@ -24,7 +24,7 @@ import { typedRecord } from '../rules/sources.ts'
 import { addLineHiding } from './hidden-lines.ts'
 import { ledgerSheet } from './ledger-sheet.ts'
 import { canOpenSource, openSource, recordKeyOf } from './open-source.ts'
-import { readAccount } from './read-ledger.ts'
+import { readAccount, withKnownId } from './read-ledger.ts'
 
 interface EntriesPage {
   screen: ScreenName
@@ -136,7 +136,7 @@ export function entriesPage({ screen, addsUpReturns, state, periodChosen, back }
     const { day: openingDay, balance: openingBalance } = known ?? { balance: 0 }
     return {
       ...state(),
-      rowData: { ...ledger, held: undefined },
+      rowData: { ...withKnownId(ledger), held: undefined },
       fromStr: period.from,
       toStr: period.to,
       openingBalance,

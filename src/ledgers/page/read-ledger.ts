@@ -67,12 +67,22 @@ export async function unusedAdvances(to: Day) {
   return Promise.all((all ?? []).map(withParty))
 }
 
+const listedIds = new Map<string, number>()
+const listedAs = ({ kind, name }: LedgerRef) => `${kind} ${name}`
+/** Returns the ledger with its id, if that was looked up already. A period without entries doesn't list the ledger. */
+export function withKnownId(ledger: LedgerRef): LedgerRef {
+  const id = listedIds.get(listedAs(ledger))
+  return ledger.isListed && id !== undefined ? { ...ledger, isListed: undefined, id } : ledger
+}
 /** Looks up the id of a ledger of other income or of the stock, which profit and loss doesn't tell. Throws when the period has no such ledger. */
-async function withListedId({ isListed, ...ledger }: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
+async function withListedId(ledger: LedgerRef, { from, to }: Period): Promise<LedgerRef> {
+  const known = withKnownId(ledger)
+  if (!known.isListed) return known
   const all = await must('getLedgerBalance', { fromDate: from, toDate: to })
   const row = all.find(row => kindOf(row) === ledger.kind && (ledger.kind === 'stock' || row.p_name === ledger.name))
   if (!row) throw new Unanswered(`The list of ledgers has no “${ledger.name}”`)
-  return { ...ledger, id: row.id ?? 0 }
+  listedIds.set(listedAs(ledger), row.id ?? 0)
+  return withKnownId(ledger)
 }
 
 /**

@@ -53,7 +53,7 @@ test('the owners’ capital closes with the same balance from whichever day of t
   expect(await closing('01 Oct 2026')).toBe(whole)
 })
 
-test('after a press on a tab or button, the keys walk through the ledgers, and Enter opens one; other income opens, too', async () => {
+test('after a press on a tab or button, the keys walk through the ledgers, and Enter opens one; other income opens, too, also for days without any', async () => {
   const { page } = await openScreen('combined')
   await drawn(page)
   await page.click('#btnPL')
@@ -65,6 +65,8 @@ test('after a press on a tab or button, the keys walk through the ledgers, and E
   await page.$eval('#sectionBsVoucherRegister .back', button => (button as HTMLElement).click())
   await page.click('#sectionPL tr.opens ::-p-text(Commission)')
   await page.waitForFunction(() => document.querySelector('#bsVoucherClosingBalanceCredit')?.textContent === '1,200.00 Cr')
+  await page.$eval('#bsVoucherRegisterToDate', box => ((box as HTMLInputElement).value = '2026-04-30') && box.dispatchEvent(new Event('change')))
+  await page.waitForSelector('#bsVoucherRegisterBody ::-p-text(No transactions)')
 })
 
 test('a statement of which a part can’t be read is neither shown nor exported', async () => {
