@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
 import { shareReport } from '../../print/page/share.ts'
+import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { cachedFirst, freshCopy } from '../../toolkit/page/cached-first.ts'
 import { nameForAddOns, the } from '../../toolkit/page/dom.ts'
@@ -110,6 +111,7 @@ function sayNews() {
   if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }
 
+const share = async (): Promise<unknown> => (await page.list.ready()) && shareReport('Day Book', report())
 const places = new Map<DayBookEntry, number>()
 const recordOf = (entry: DayBookEntry) => {
   const record = named(entry)
@@ -149,7 +151,7 @@ const page = reportPage<DayBookEntry, DayBookFilter>({
     empty: 'No data to display',
     loading: 'Please wait...',
     look: entry => leadsOn(entry) && 'opens',
-    share: async (): Promise<unknown> => (await page.list.ready()) && shareReport('Day Book', report()),
+    share,
   },
   open: { label: 'Open entry', act: open },
 })
@@ -207,7 +209,7 @@ addKeys([
 /** The entries on show, in the order of the book, whichever way the list is sorted. */
 const inBookOrder = () => recordsOf(page.list.found()).toSorted((one, other) => places.get(one)! - places.get(other)!)
 const report = () => dayBookDocument(inBookOrder(), asked, new Date())
-offerReportFiles(page.list, report)
+const { saveExcel, print } = offerReportFiles(page.list, report)
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users
@@ -240,6 +242,10 @@ publish({
   navigateFromDaybookRow: byRow(leaveFor),
   rememberDaybookReturn: byRow(remember),
   takeDaybookReturn: () => takeReturn<State>('daybook')?.daybook,
+  exportDaybookExcel: saveExcel,
+  exportDaybookPdf: print,
+  shareDaybookExcel: share,
+  buildDaybookExportHtml: () => reportPageMarkup(report().document).text,
 })
 if (left) await restore(left)
 else await page.load()

@@ -19,7 +19,7 @@ const usualFaults = { excel: ['Export Failed', 'Unable to generate Excel report'
 /**
  * Makes Alt+E save a report for Excel, and Alt+D print it. Each press waits for `list`, and then calls `make`. `make` must return the document, and the file's
  * name without extension. `tools`: the place for the buttons. Without them the list's own buttons stay, which save the list as it is shown: they no longer name
- * the keys. `faults`: what the user reads when there is no file.
+ * the keys. `faults`: what the user reads when there is no file. Returns what the two keys do.
  */
 export function offerReportFiles(
   list: Pick<AnyList, 'ready' | 'tools'>,
@@ -43,10 +43,11 @@ export function offerReportFiles(
       }
     },
   })
-  const rows = [
-    row('Alt+E', 'Excel', faults.excel, ({ document, name }) => download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel')),
-    row('Alt+D', 'PDF', faults.pdf, ({ document }) => printPage(reportPageMarkup(document, true))),
-  ]
+  const excel = row('Alt+E', 'Excel', faults.excel, ({ document, name }) =>
+    download(reportPageMarkup(document).text, `${name}.xls`, 'application/vnd.ms-excel'),
+  )
+  const pdf = row('Alt+D', 'PDF', faults.pdf, ({ document }) => printPage(reportPageMarkup(document, true)))
+  const rows = [excel, pdf]
   addKeys(rows)
   for (const key of list.tools?.querySelectorAll('[data-file] .key') ?? []) key.remove()
   tools?.insertAdjacentHTML(
@@ -58,4 +59,5 @@ export function offerReportFiles(
     const at = (target as Element).closest<HTMLElement>('[data-own]')?.dataset.own
     if (at) void rows[Number(at)]!.act()
   })
+  return { saveExcel: excel.act, print: pdf.act }
 }
