@@ -26,7 +26,7 @@ const now = today(new Date())
 const from = financialYear(startYear(now)).from
 show(html`<div class="page-head report-head"><h1>Ledger</h1><div class="head-boxes">
     <label for="txFrom">From</label><input type="date" class="form-control" id="txFrom" value="${from}">
-    <label for="txTo">To</label><input type="date" class="form-control" id="txTo" value="${now}">${refreshButton}
+    <label for="txTo">To</label><input type="date" class="form-control" id="txTo" value="${now}" data-steps>${refreshButton}
     <input type="search" class="form-control list-search" id="ledgerSearch" placeholder="Search ledgers" autocomplete="off" data-kbd-autofocus></div><div class="head-tools"></div></div>
   <section class="ledger-list" id="ledgerList"></section>`)
 
