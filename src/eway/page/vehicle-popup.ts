@@ -150,8 +150,8 @@ export function vehiclePopup(prefix: Prefix) {
     if (!(control('ewaySupplyType').value in supplies)) control('ewaySupplyType').value = 'O'
     offer(ewaySubSupplyType, ewayDocType)
     for (const [name, code] of Object.entries({ shippingState, dispatchState })) {
-      const isUnread = states.length === 0 && Number(code) > 0
-      if (isUnread) control(name as Box).append(new Option(code, code)) // or a save would empty the document's state
+      const isUnread = rules.isBill === true && states.length === 0 && Number(code) > 0
+      if (isUnread) control(name as Box).append(new Option(code, code)) // a bill is saved without a state, too, which would empty its own
       control(name as Box).value = isUnread ? code : (states.find(({ st_code }) => code !== '' && Number(st_code) === Number(code))?.st_code ?? '')
     }
     the(`#${id('fromName')}`).textContent = data.from.name
