@@ -8,8 +8,8 @@ import { openPortals } from './portals.ts'
 
 const distances = () => new URL('/Others/GetPinCodeDistance', process.env.NIVRA_EINVOICE ?? 'https://einvoice1.gst.gov.in').href
 
-/** The hosts of the government's GST portals, which send their visitors on to each other. */
-const gstPortals = /(^|\.)((ewaybill)?gst\.gov|nic)\.in$/
+/** The government's hosts: its portals lead to each other. */
+const government = /(^|\.)(gov|nic)\.in$/
 
 /** Returns the host's operations for e-way bills and e-invoices. */
 export const ewayWork = (host: Host): WorkOf<typeof eway> => {
@@ -34,7 +34,7 @@ export const ewayWork = (host: Host): WorkOf<typeof eway> => {
         height: 700,
         least: { width: 600, height: 450 },
         title: 'Pincode Distance — GST Portal',
-        leadsTo: gstPortals,
+        leadsTo: government,
         unreachable: why => html`<h1>Could not open the GST portal</h1><p>Please check your internet connection and try again.</p><small>${why}</small>`,
       })
       return { success: true }
