@@ -12,8 +12,6 @@ export interface Shown {
   title?: string
   /** The window doesn't get smaller than this. */
   least?: { width: number; height: number }
-  /** The hosts of the pages that the window may show besides the site itself. Without it: any. */
-  leadsTo?: RegExp
   /** Returns the page for a site that can't be reached; `why` is the browser's error. */
   unreachable?: (why: string) => Markup
 }
@@ -65,7 +63,6 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
     const { width, height } = shown
     const opened = new Promise<Window>(done =>
       awaited.set(href, window => {
-        window.leadsTo = shown.leadsTo
         void dress(window, shown) // before its first page comes, or fails
         done(window)
       }),
@@ -100,8 +97,8 @@ export function outsideSites(main: Window, browse: (address: string) => unknown)
     /** Returns 'pass' when a window may open an address outside Nivra, else 'nothing'. What Nivra's own windows link to opens in the default browser. */
     decide(url: URL, window: Window): Answered {
       /** A site may lead to others: portals move, and send their visitors on. */
-      function allowed({ site, leadsTo }: Window) {
-        const isAllowed = site !== undefined && (url.host === site || (url.protocol === 'https:' && (leadsTo?.test(url.hostname) ?? true)))
+      function allowed({ site }: Window) {
+        const isAllowed = site !== undefined && (url.protocol === 'https:' || url.host === site)
         if (isAllowed) visited.add(url.origin)
         return isAllowed
       }

@@ -19,8 +19,6 @@ export interface Window {
   used?: boolean
   /** The host of the outside site that the window was opened for. */
   site?: string
-  /** The hosts that this site may lead to. Without it: any. */
-  leadsTo?: RegExp
   closed: Promise<void>
 }
 

@@ -8,9 +8,6 @@ import { openPortals } from './portals.ts'
 
 const distances = () => new URL('/Others/GetPinCodeDistance', process.env.NIVRA_EINVOICE ?? 'https://einvoice1.gst.gov.in').href
 
-/** The government's hosts: its portals lead to each other. */
-const government = /(^|\.)(gov|nic)\.in$/
-
 /** Returns the host's operations for e-way bills and e-invoices. */
 export const ewayWork = (host: Host): WorkOf<typeof eway> => {
   const { generate, cancel, register, generateByIrn, saveTransport } = openPortals(host)
@@ -34,7 +31,6 @@ export const ewayWork = (host: Host): WorkOf<typeof eway> => {
         height: 700,
         least: { width: 600, height: 450 },
         title: 'Pincode Distance — GST Portal',
-        leadsTo: government,
         unreachable: why => html`<h1>Could not open the GST portal</h1><p>Please check your internet connection and try again.</p><small>${why}</small>`,
       })
       return { success: true }

@@ -135,19 +135,6 @@ test('a window of an outside site shows where its links lead, but none of Nivraâ
   await Promise.all(visits)
   await expect(windows.visit('http://portal.test/', { width: 900, height: 700 })).rejects.toThrow('Not a safe address')
 
-  const again = new Promise<typeof page>(done => page.once('popup', popup => done(popup!)))
-  const visit = windows.visit('https://portal.test/distance', { width: 900, height: 700, leadsTo: /^more\.portal\.test$/ })
-  const kept = await again
-  await kept.waitForSelector('#new')
-  await kept.click('#new')
-  await kept.evaluate(() => void (location.href = 'https://other.test/more'))
-  await new Promise(done => setTimeout(done, 300))
-  expect([await kept.title(), desktop.asked]).toEqual(['Portal', []])
-  await kept.evaluate(() => void (location.href = 'https://more.portal.test/more'))
-  await kept.waitForFunction(() => document.title === 'More')
-  await kept.close()
-  await visit
-
   await page.evaluate(() => void window.open('https://help.test/gst'))
   await page.evaluate(() => void (location.href = 'https://help.test/till'))
   await expect
