@@ -80,6 +80,8 @@ const columns: Column<DayBookEntry>[] = [
 
 /** The page opens with the copy of the day book that this PC keeps. Until the newer entries have come, no files can be made. */
 let news: 'waiting' | 'failed' | undefined
+let newsEnded = () => {}
+const newsHere = new Promise<void>(done => (newsEnded = done))
 let asked: DayBookFilter
 let book: Promise<readonly DayBookRow[]> = cachedFirst('getDayBook', undefined, arrived, 'getDayBook', { onRefresh: told })
 let rows: readonly DayBookRow[] | undefined
@@ -88,17 +90,28 @@ function arrived(fresh: readonly DayBookRow[]) {
   rows = fresh
   news = undefined
   void page.load().then(sayNews)
+  newsEnded()
 }
 function told(state: 'waiting' | 'failed', isRefused = false) {
   if (isRefused) return readAnew() // which shows no entry, and says why
   news = state
-  if (state === 'failed') sayNews()
+  if (state === 'waiting') return
+  sayNews()
+  newsEnded()
 }
 function readAnew() {
   rows = news = undefined
   the('.page-head .figure').textContent = ''
   book = freshCopy('getDayBook', undefined, 'getDayBook')
   void page.loadAnew().then(sayNews)
+  newsEnded()
+}
+/** Resolves when the newest entries are on show, so that a file can be made; false when they could not be read. */
+async function ready(): Promise<boolean> {
+  const isRead = await page.list.ready()
+  if (news !== 'waiting') return isRead && !news
+  await newsHere
+  return ready()
 }
 const newsText = { waiting: 'Newer entries are on their way…', failed: 'Newer entries could not be read: what stands here may be old.' }
 
@@ -111,7 +124,7 @@ function sayNews() {
   if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }
 
-const share = async (): Promise<unknown> => (await page.list.ready()) && shareReport('Day Book', report())
+const share = async (): Promise<unknown> => (await ready()) && shareReport('Day Book', report())
 const places = new Map<DayBookEntry, number>()
 const recordOf = (entry: DayBookEntry) => {
   const record = named(entry)
@@ -209,7 +222,7 @@ addKeys([
 /** The entries on show, in the order of the book, whichever way the list is sorted. */
 const inBookOrder = () => recordsOf(page.list.found()).toSorted((one, other) => places.get(one)! - places.get(other)!)
 const report = () => dayBookDocument(inBookOrder(), asked, new Date())
-const { saveExcel, print } = offerReportFiles(page.list, report)
+const { saveExcel, print } = offerReportFiles({ ready, tools: page.list.tools }, report)
 
 async function restore({ type, user, search, page: at, row }: State['daybook']) {
   await users
