@@ -82,6 +82,9 @@ function footOf(section: Section, rows: readonly SectionRow[]) {
   return html`<tr>${cells}</tr>`
 }
 
+/** Stands for the answer that the server refused or didn't send: the head must not name the company and period of an older one. */
+const none: Answered = { org: { org_name: '', org_addr: '', org_gst: '' }, fromDate: '', toDate: '', rows: [] }
+
 /** Draws the whole page for one section of GSTR-1, and reads its rows. `screen`: the name of the section's page. */
 export async function openSection(screen: Section['screen']) {
   const section = sectionOf(screen)
@@ -104,7 +107,7 @@ export async function openSection(screen: Section['screen']) {
         const isAnswered = error instanceof Unanswered
         if (turn === reading) {
           if (isAnswered) answer = undefined // else nothing has come at all, and copies are still made of the last answer
-          showAround(undefined)
+          showAround(isAnswered ? none : undefined)
         }
         throw isAnswered ? error : new Unanswered() // the list says so, instead of going on with its old rows
       }) as Promise<Answered>

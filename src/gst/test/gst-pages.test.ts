@@ -64,6 +64,7 @@ test('a section shows the chosen period, and its copies hold what it shows', asy
   cloud.misbehave('getGSTR1HSN_desk', 'refuse')
   await press(page, 'Alt+G')
   await page.waitForFunction(() => /The server refused/.test(document.querySelector('#reportBody')!.textContent!))
+  expect(await text('#reportHeader')).toMatch(/From: *To:$/) // not the period of the report before
   await press(page, 'Alt+E')
   await told('No data to export. Please search first.')
 
