@@ -23,10 +23,10 @@ export function showPriceMode(bill: Bill) {
   /** What an add-on does when the user has switched. */
   let follows: unknown
   /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */
-  function set(mode: unknown, { silent = false } = {}) {
+  function set(mode: unknown, options?: { silent?: unknown } | null) {
     const inclusive = Number(mode) === 1
     if (inclusive === bill.now.inclusive) return
-    if (silent) return bill.change({ inclusive })
+    if (options?.silent === true) return bill.change({ inclusive })
     bill.setInclusive(inclusive)
     try {
       if (typeof follows === 'function') follows(get())
