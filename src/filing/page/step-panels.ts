@@ -102,21 +102,26 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
   }
 
   function drawPanel() {
-    const [step, panel, { filed, label, sent }] = [steps[current]!, panelOf(current), now()]
+    const [step, panel, { filed, label }] = [steps[current]!, panelOf(current), now()]
     const said = shown()
     const { next, ahead = step.isDone(now()) ? 'next' : 'act', back = 'Back' } = said
     panel.classList.toggle('filed', filed !== undefined)
     results.get(current)!.show(stateRows(said))
     const toDo = filed ? html`${label} is filed: there is nothing more to do.` : typeof next === 'string' ? html`<b>Next:</b> ${next}` : next
     the('.step-foot p', panel).innerHTML = toDo?.text ?? ''
-    if (step.sending) {
-      const button = the<HTMLButtonElement>(`#${step.sending.check}`)
-      button.hidden = !sent[step.sending.step]?.ref
-      if (!button.querySelector('.spinner-border')) button.disabled = button.hidden
-    }
     highlight(panel, filed ? 'none' : ahead)
     const goesBack = panel.querySelector('[data-prev]')
     if (goesBack) the('span', goesBack).textContent = back
+  }
+
+  /** Offers "Check status" in each step of which the portal has given a reference. */
+  function drawChecks() {
+    for (const { sending } of Object.values(steps)) {
+      if (!sending) continue
+      const button = the<HTMLButtonElement>(`#${sending.check}`)
+      button.hidden = !now().sent[sending.step]?.ref
+      if (!button.querySelector('.spinner-border')) button.disabled = button.hidden
+    }
   }
 
   function open(key: string, isNewPeriod = false) {
@@ -196,6 +201,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     /** Shows how far all steps are. */
     draw() {
       rows.show(flow().map((key, place) => stepRow(key, place + 1, steps[key]!, now(), key === current)))
+      drawChecks()
       drawPanel()
     },
     focusNext,
