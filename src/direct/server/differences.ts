@@ -145,6 +145,13 @@ const sum = (amount: string, table: string, which: string) => `COALESCE((SELECT 
 const count = (table: string, which = '1 = 1') => `(SELECT COUNT(*) FROM ${table} WHERE del_flag = 0 AND ${which})`
 const figures = `SELECT ${count('dup_det')} AS dc, ${count('prod_mas', 'prod_cat = 0')} AS products, ${sum('inv_amt', 'pur_acc_mas', '1 = 1')} AS total_purchase_amt,
   ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advanceReceived}`)} AS adv_received, ${sum('adv_amt', 'adv_pay', `per_sub_id = ${heads.advancePaid}`)} AS adv_paid`
+/** The order in which other programs list the figures; Nivra's own follow. */
+const inOrder = Object.fromEntries(
+  `total_sales daily_sales customers products expenses dc susp empCnt total_purchase_amt adv_received adv_received_rem adv_paid adv_paid_rem outstandingamt credamt
+   debtamt cashRows bankRows`
+    .split(/\s+/)
+    .map(name => [name, undefined]),
+)
 /** The accounts whose balances are among the figures. */
 const shown = [heads.cash, heads.bank, heads.debtors, heads.expenseCreditors, heads.purchaseCreditors]
 /** Figures without a tile of their own show when the tile of this other figure does. */
@@ -912,7 +919,7 @@ export const differently: Differently = {
       throw new Error('Cash, bank, debtors or creditors have no account')
     const [found] = await at.db.query<Record<string, number>>(figures)
     const own = Object.entries(found!).flatMap(([name, figure]) => (shows(beside[name] ?? name) ? [[name, roundMoney(figure)]] : []))
-    return changed<object>(data => ({ ...data, ...Object.fromEntries(own) }))(usual)(request, at)
+    return changed<object>(data => ({ ...inOrder, ...data, ...Object.fromEntries(own) }))(usual)(request, at)
   },
   getClosingStock_desk: closingStock,
   getStockEntriesByDate_desk: cameInOnDay,
