@@ -9,16 +9,17 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /**
  * Returns a function that writes a day, with or without a time, by `write`. An instant (a `Date`, milliseconds or a text such as "2026-04-01T10:00:00Z") counts
- * as its day in India. Any other text, such as one that was typed by hand, comes back as it is.
+ * as its day in India. Other texts are read too, such as "1 April 2026"; one that is no day comes back as it is.
  */
 const dayWriter = (write: (day: Date) => string) => (at?: unknown) => {
-  if (typeof at === 'number' || at instanceof Date || (typeof at === 'string' && /^\d.*T.*Z$/.test(at))) {
-    const instant = new Date(at)
-    return Number.isNaN(instant.getTime()) ? '' : write(new Date(today(instant)))
-  }
-  if (typeof at !== 'string') return ''
-  const day = at.slice(0, 10)
-  return isDay(day) ? write(new Date(day)) : at
+  const day = typeof at === 'string' ? at.slice(0, 10) : ''
+  const isInstant = typeof at !== 'string' || /^\d.*T.*Z$/.test(at)
+  if (!isInstant && isDay(day)) return write(new Date(day))
+  if (typeof at !== 'number' && typeof at !== 'string' && !(at instanceof Date)) return ''
+  const instant = new Date(at)
+  const isNone = Number.isNaN(instant.getTime()) || (!isInstant && /^\d{4}-\d\d-\d\d/.test(day)) // such as 2026-02-31
+  if (isNone) return typeof at === 'string' ? at : ''
+  return write(new Date(today(instant)))
 }
 /** Writes a day as "Wed Apr 01 2026". */
 export const formatDateSafe = dayWriter(day => day.toUTCString().replace(/^(\w+), (\d+) (\w+) (\d+).*/, '$1 $3 $2 $4'))

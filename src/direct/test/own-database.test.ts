@@ -14,6 +14,7 @@ import { addAccess, hrAlone } from '../../server/menus.ts'
 import { openDatabase } from '../../server/mysql.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { Operation } from '../../toolkit/rules/operations.ts'
+import { formatDateLocal, formatDateSafe, nameFromCashBank } from '../server/ledgers.ts'
 import { setPassword } from '../server/login.ts'
 import { furnish, openTables } from '../server/own-server.ts'
 import { fillOld } from './old-database.ts'
@@ -326,6 +327,13 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
   const sold = aSale(1, [[1, 2, 100]], null, 18)
   await savePayment(cloud, { ...aPayment(sold.bill, {}), ...((await saveSale(cloud, sold)) as { invoiceId: number; number: string }) })
   expect(await disagreements(db)).toEqual([])
+})
+
+test('days and accounts of money are written as other programs know them', () => {
+  const days = ['2026-04-01 23:59:59', '2026-03-31T20:00:00Z', Date.parse('2026-03-31T20:00:00Z'), '1 April 2026', '2026-02-31', 'soon', null, {}]
+  const shown = 'Wed Apr 01 2026'
+  expect(days.map(formatDateSafe)).toEqual([shown, shown, shown, shown, '2026-02-31', 'soon', '', ''])
+  expect([formatDateLocal('2025-04-05 10:30:00'), nameFromCashBank(2), nameFromCashBank('1')]).toEqual(['05-Apr-2025', 'Cash at bank', 'Acc:1'])
 })
 
 test('an employee’s login can’t read the books of an own database either', async () => {
