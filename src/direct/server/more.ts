@@ -1,17 +1,18 @@
 // Answers what only companies with a database of their own can ask.
 import type { Database } from '../../books/database.ts'
+import { heads } from '../../books/heads.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
 import { statements } from '../../server/statements.ts'
 import { addDays } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
-import { dateFilter, formatDateLocal, formatDateSafe, headLines, partsForOthers } from './ledgers.ts'
+import { dateFilter, formatDateLocal, formatDateSafe, headLines } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
 
 /** Returns a day as "Fri 22-Aug". */
-const dayLabel = (day: string) => formatDateSafe(day).replace(/^(\w+) (\w+) (\d+) \d+$/, '$1 $3-$2')
+const dayLabel = (day: string) => `${formatDateSafe(day).slice(0, 3)} ${formatDateLocal(day).slice(0, 6)}`
 async function series(db: Database, sql: string, label = (name: string) => name) {
   const rows = await db.query<{ label: string; value: number }>(sql)
   return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => value) }
@@ -108,10 +109,12 @@ export const more: Subsystem = {
            WHERE e.del_flag = 0 AND p.prod_cat = 0 ORDER BY e.id DESC`,
         ),
       ),
+    /** Other programs know the sales account without what bills took of advances. */
     async getParticularTransactions({ per_id, ...period }, { db }) {
-      const { debit, credit } = await headLines(db, per_id || 0, spanOf(period), partsForOthers)
-      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: formatDateLocal(sort_date) }))
-      return done({ debitRows: untimed(debit), creditRows: untimed(credit) })
+      const { debit, credit } = await headLines(db, per_id || 0, spanOf(period))
+      const paid = credit.filter(({ particulars }) => per_id !== heads.sales || !particulars.startsWith('By Advance from Customer'))
+      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: formatDateSafe(sort_date) }))
+      return done({ debitRows: untimed(debit), creditRows: untimed(paid) })
     },
   },
 }

@@ -293,7 +293,7 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
     [
       'getParticularTransactions',
       { per_id: 13, ...year },
-      { debitRows: [{ date: expect.stringMatching(/^\d\d-\w+-2026$/), particulars: 'To Sales', amount: 200 }], creditRows: [{ amount: 1000 }] },
+      { debitRows: [{ date: expect.stringMatching(/^\w+ \w+ \d\d 2026$/), particulars: 'To Sales', amount: 200 }], creditRows: [{ amount: 1000 }] },
     ],
     ['getSalesReport', { fromDate: year.from, toDate: year.to }, [{ gst_group: 'Scrap Plate', total_qty: 7, total_amount: 690 }]],
   ]
