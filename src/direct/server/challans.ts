@@ -16,7 +16,7 @@ function onceEach(lines: readonly Line[]) {
     const before = found.get(line.prod_id)
     const sum = (part: 'qty' | 'tot_price' | 'tot_cgst' | 'tot_sgst' | 'productDiscount') => roundMoney((before?.[part] ?? 0) + (line[part] ?? 0))
     const sums = { tot_price: sum('tot_price'), tot_cgst: sum('tot_cgst'), tot_sgst: sum('tot_sgst'), productDiscount: sum('productDiscount') }
-    found.set(line.prod_id, before ? { ...line, ...sums, qty: before.qty + line.qty } : line)
+    found.set(line.prod_id, before ? { ...line, ...sums, qty: Number((before.qty + line.qty).toFixed(4)) } : line)
   }
   return [...found.values()]
 }
