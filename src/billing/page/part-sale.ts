@@ -7,6 +7,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { parseCurrency } from '../../toolkit/rules/read-amount.ts'
 import { NotYet } from '../../trade/page/save-bill.ts'
 import { editLine } from '../../trade/rules/line.ts'
+import { publishOldBlocks } from './old-blocks.ts'
 import type { SaleBill } from './sale.ts'
 
 const valueIn = (box: HTMLInputElement) => Math.max(parseCurrency(box.value, true) || 0, 0)
@@ -86,6 +87,7 @@ export function showPartSale(bill: SaleBill) {
     isSet: ({ part }) => part === 1,
     act: (_bill, index) => change(index),
   })
+  publishOldBlocks(bill, 'getOldBlocksalesAmountsForAccounting')
   bill.beforeSave.on(() => {
     const without = bill.now.lines.filter(({ part, part_wdv }) => part === 1 && !(part_wdv > 0)).map(({ prod_name }) => prod_name)
     if (without.length > 0) throw new NotYet('Part of an Asset', `What does the part stand for in the books? ${without.join(', ')}`)

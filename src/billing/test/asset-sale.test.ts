@@ -42,6 +42,7 @@ test('selling a part of a fixed asset lowers its block by the value of that part
   expect(await page.$eval('#salesTypeToggle', box => (box as HTMLInputElement).checked)).toBe(true)
   await till.setCell(1, 'prod_price', 13_000)
   await till.generate()
+  expect(await page.evaluate(() => (window as unknown as { oldBlocks: unknown }).oldBlocks)).toMatchObject([{ old_blk_amt: 12_000 }])
   await till.pay({ bank: 15_340 })
   expect([await computers(), await till.wrong()]).toEqual([before - 10_000, []])
 

@@ -1,5 +1,5 @@
 // The Purchase page, where the bills of suppliers are entered.
-import { ask } from '../../toolkit/page/ask.ts'
+import { publishOldBlocks } from '../../billing/page/old-blocks.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { fileBox, type PaperKinds } from '../../toolkit/page/file-box.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -49,12 +49,8 @@ await openTradePage(purchase, {
     guardPartyName(bill)
     bill.beforeSave.on(record => withBookedCost(bill, record))
     publishState(bill, { purchaseType: 'salesType', lastGeneratedInvoiceId: 'savedId' })
-    bill.beforeSave.on(() => {
-      const { savedId, salesType } = bill.now
-      if (savedId !== null && salesType === 1) void ask('getOldBlockAmountsForAccounting', savedId).then(oldBlocks => publish({ oldBlocks }))
-    })
+    publishOldBlocks(bill, 'getOldBlockAmountsForAccounting')
     publish({
-      oldBlocks: [], // what a purchase of assets had added to each block before it was saved again
       suppressDropdownOpen: false, // no list opens only because the cursor comes, whatever add-ons set here
       isTableNavigating: false,
       forceAssetPurchaseIfOrgType5: async () => void (bill.facts.education && bill.change({ salesType: 1 })),
