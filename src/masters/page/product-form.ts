@@ -35,11 +35,11 @@ const fields: Field<ProductBoxes>[] = [
   { name: 'prod_cat', label: 'Kind', kind: 'switch', sides: { labelSale: 'Sale product', labelPurchase: 'Purchase product' } },
   { name: 'loose_stat', id: 'is_loose', label: 'Loose Sale', kind: 'switch', help: 'The product is also sold in a smaller unit: a box of 12 by the piece.' },
   { name: 'sales_uom_id', label: 'Sales UOM', kind: 'choice', start: 0, required: true },
-  { name: 'loose_count', label: 'Pieces per unit', kind: 'amount', blank: true, required: true },
+  { name: 'loose_count', label: 'Pieces per unit', kind: 'amount', min: 0, blank: true, required: true },
   { name: 'lock_sales_uom', label: 'Same as UOM', kind: 'switch', start: 1 },
   { name: 'manufacture_stat', id: 'is_manufacture', label: 'Manufacture', kind: 'switch' },
   { name: 'ecom_stat', id: 'is_ecommerce', label: 'E-commerce', kind: 'switch' },
-  { name: 'opening_qty', label: 'Opening quantity', kind: 'amount', start: null, hint: 'before any purchase' },
+  { name: 'opening_qty', label: 'Opening quantity', kind: 'amount', min: 0, start: null, hint: 'before any purchase' },
   { name: 'low_stock_qty', label: 'Low Stock Limit', kind: 'amount', start: '', min: 0, help: 'Nivra warns when less than this is left.' },
   ...batchFields(),
 ]
