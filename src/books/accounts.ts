@@ -121,7 +121,7 @@ export async function accountsBefore(db: Database, trade: Trade, inv_id: unknown
   const { id: acc_id, inv_amt: old_inv_amt, settlement_group_id, ...saved } = accounts
   const [settlementAmount] = settlement_group_id
     ? await db.query<Received>(
-        `SELECT SUM(in_cash) AS in_cash, SUM(in_bank) AS in_bank FROM ${documents[trade].money}
+        `SELECT ROUND(SUM(in_cash), 2) AS in_cash, ROUND(SUM(in_bank), 2) AS in_bank FROM ${documents[trade].money}
          WHERE group_id = ? AND entry_stat = 1 AND del_flag = 0 HAVING COUNT(*) > 0`,
         settlement_group_id,
       )

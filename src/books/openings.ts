@@ -44,7 +44,8 @@ export async function partyOpenings(db: Database, side: PartySide, cus_id?: numb
   const { header, money, owed, paid, advance } = sides[side]
   const one = cus_id === undefined ? '' : `AND cus_id = ${Number(cus_id) || 0}`
   return db.query<PartyOpening>(
-    `SELECT cus_id, MAX(day) AS date, SUM(${owed}) AS ${owed}, SUM(${paid}) AS ${paid}, MAX(${owed}_used) AS ${owed}_used, MAX(${paid}_used) AS ${paid}_used FROM (
+    `SELECT cus_id, MAX(day) AS date, ROUND(SUM(${owed}), 2) AS ${owed}, ROUND(SUM(${paid}), 2) AS ${paid},
+       MAX(${owed}_used) AS ${owed}_used, MAX(${paid}_used) AS ${paid}_used FROM (
        SELECT cus_id, date AS day, inv_amt AS ${owed}, 0 AS ${paid}, 0 AS ${paid}_used,
          (SELECT COUNT(*) FROM ${money} m WHERE m.acc_id = h.id AND m.entry_stat = 1 AND m.del_flag = 0) AS ${owed}_used
        FROM ${header} h WHERE inv_id = 0 AND del_flag = 0 ${one}

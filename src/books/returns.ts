@@ -219,7 +219,8 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
     `SELECT l.*, h.inv_id FROM ${header} h JOIN ${lines} l ON l.sales_rt_id = h.id WHERE ${own} AND l.del_flag = 0 ORDER BY l.id`,
   )
   const [acc] = await db.query(
-    `SELECT SUM(a.in_cash) AS in_cash, SUM(a.in_bank) AS in_bank, SUM(a.in_credit) AS in_credit, MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no
+    `SELECT ROUND(SUM(a.in_cash), 2) AS in_cash, ROUND(SUM(a.in_bank), 2) AS in_bank, ROUND(SUM(a.in_credit), 2) AS in_credit,
+       MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no
      FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id WHERE ${own} AND a.del_flag = 0 HAVING COUNT(*) > 0`,
   )
   return { mas, sub, acc: acc ?? null }

@@ -230,7 +230,7 @@ export const assets: Subsystem = {
     getOldBlockAmountsForAccounting_desk: async ({ inv_id }, { db }) =>
       done(
         await db.query(
-          `SELECT i.block_id, SUM(l.cost) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
+          `SELECT i.block_id, ROUND(SUM(l.cost), 2) AS old_blk_amt FROM pur_order_mas b JOIN pur_acc_mas h ON h.inv_id = b.id AND h.del_flag = 0
            JOIN pur_order_det l ON l.bill_mas_id = b.id AND l.del_flag = 0 JOIN block_sub i ON i.id = l.prod_id
            WHERE b.id = ? AND b.purchase_type = 1 GROUP BY i.block_id`,
           inv_id,
@@ -240,7 +240,7 @@ export const assets: Subsystem = {
       done(
         await db.query(
           `SELECT sold.*, item.prod_price AS actual_price FROM (
-             SELECT MAX(i.id) AS block_sub_id, i.block_id, SUM(l.tot_price) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv
+             SELECT MAX(i.id) AS block_sub_id, i.block_id, ROUND(SUM(l.tot_price), 2) AS old_blk_amt, MAX(l.part) AS part, MAX(l.part_wdv) AS part_wdv
              FROM (${soldAssets}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.inv_id = ? GROUP BY i.block_id
            ) sold JOIN block_sub item ON item.id = sold.block_sub_id`,
           inv_id,

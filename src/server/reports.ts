@@ -30,7 +30,7 @@ export const reports: Subsystem = {
       return done(
         await db.query(
           `SELECT b.created_usr, MAX(u.f_name) AS staff_name, l.prod_id, MAX(p.prod_name) AS prod_name, b.inv_date,
-             SUM(l.qty) AS qty, SUM(l.free_qty) AS free_qty, SUM(l.tot_price) AS sale_value
+             SUM(l.qty) AS qty, SUM(l.free_qty) AS free_qty, ROUND(SUM(l.tot_price), 2) AS sale_value
            FROM bill_mas b JOIN bill_det l ON l.bill_mas_id = b.id AND l.del_flag = 0
            LEFT JOIN prod_mas p ON p.id = l.prod_id LEFT JOIN user_mas u ON u.id = b.created_usr
            WHERE b.del_flag = 0 AND b.est_stat = 0 AND b.sales_type = 0${where}
