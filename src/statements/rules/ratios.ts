@@ -34,13 +34,13 @@ function closingStock({ fy, ...given }: CurrentParts) {
     if (taken > 0) used.set(prod_id, used.get(prod_id)! - taken)
     if (dayOf(stock_date) <= last) value += (qty - taken) * stock_amt
   }
-  return roundMoney(value)
+  return value
 }
 
 /** Returns current assets, current liabilities and their `ratio` in per cent. The `stock` at the end of the year is worked out and counts among the assets. */
 export function currentRatio(parts: CurrentParts): Liquidity & { stock: number } {
   const stock = closingStock(parts)
-  const currentAssets = roundMoney((parts.assets?.amt ?? 0) + stock)
+  const currentAssets = (parts.assets?.amt ?? 0) + stock
   const currentLiab = parts.liabilities?.amt ?? 0
   return { currentAssets, currentLiab, stock, ratio: share(currentAssets, currentLiab) * 100 }
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { stockValue } from '../../books/stock-value.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { currentGauge, currentRatio, debtGauge, gaugeText, grossGauge, needleAt, netGauge, oldDebtGauge, stockGauge, verdict } from '../rules/ratios.ts'
 
 const fy = { from_dt: '2026-04-01', to_dt: '2027-03-31T00:00:00' }
@@ -58,7 +59,7 @@ test('the page shows the ratios of the practice company, and says which one canâ
   for (const tile of tiles) expect(tile.includes('Healthy')).toBe(!/Could not be read|Net Loss/.test(tile))
   const [year] = await cloud.books().query<{ to_dt: string }>('SELECT to_dt FROM fy_mas WHERE active = 1')
   const answerTo = (name: string) => page.evaluate(async name => (await (await fetch(`/host/${name}`, { method: 'POST', body: 'null' })).json()).answer, name)
-  expect((await answerTo('getCurrentRatio')).stock).toBe(await stockValue(cloud.books(), year!.to_dt))
+  expect(roundMoney((await answerTo('getCurrentRatio')).stock)).toBe(await stockValue(cloud.books(), year!.to_dt))
 
   const text = (name: string) =>
     page.$$eval('.gauge', (tiles, name) => tiles.find(tile => tile.textContent.includes(name))!.querySelector('b')!.textContent!, name)
