@@ -219,8 +219,8 @@ export async function savedReturn(db: Database, kind: ReturnKind, id: unknown) {
     `SELECT l.*, h.inv_id FROM ${header} h JOIN ${lines} l ON l.sales_rt_id = h.id WHERE ${own} AND l.del_flag = 0 ORDER BY l.id`,
   )
   const [acc] = await db.query(
-    `SELECT ROUND(SUM(a.in_cash), 2) AS in_cash, ROUND(SUM(a.in_bank), 2) AS in_bank, ROUND(SUM(a.in_credit), 2) AS in_credit,
-       MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no
+    `SELECT MIN(a.id) AS id, MIN(a.sales_rt_id) AS sales_rt_id, ROUND(SUM(a.in_cash), 2) AS in_cash, ROUND(SUM(a.in_bank), 2) AS in_bank,
+       ROUND(SUM(a.in_credit), 2) AS in_credit, MAX(a.org_bank_id) AS org_bank_id, MAX(a.bank_ref_no) AS bank_ref_no, MIN(a.del_flag) AS del_flag
      FROM ${header} h JOIN ${refund} a ON a.sales_rt_id = h.id WHERE ${own} AND a.del_flag = 0 HAVING COUNT(*) > 0`,
   )
   return { mas, sub, acc: acc ?? null }
