@@ -36,7 +36,11 @@ test('a partner’s bill is a purchase after one press, and its correction corre
   await press(buyer, 'Alt+h')
   await openShared(buyer, bill!.inv_num)
   expect(await buyer.$eval('.bill-update p', says => says.textContent)).toContain('New total ₹2,360.00 (was ₹1,416.00)')
+  cloud.misbehave('getpurchaseInvoiceById_desk', 'drop')
   await buyer.click('[data-act=update]')
+  await buyer.waitForSelector('.swal2-popup ::-p-text(Purchase Not Opened)')
+  cloud.behave()
+  await buyer.reload() // the correction still waits for its purchase
   await expect.poll(purchases).toEqual([{ ...booked, total: 2360, credit: 1944 }])
   await arrived('communityTxnSetTargetRef_desk', 2)
 
