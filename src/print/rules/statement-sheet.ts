@@ -169,10 +169,11 @@ const trial = (model: TrialModel): Sheet => ({
 // ---- a list
 
 const tableKinds = { normal: undefined, balance: undefined, total: 'sum', grand: 'last', group: 'group', subtotal: 'subtotal' } as const
+const tableLooks = { normal: undefined, balance: 'carried', total: 'bold', grand: 'bold', group: 'bold', subtotal: 'bold' } as const
 
 function* tableRows({ columns, rows }: TableModel): Iterable<SheetRow> {
   for (const { kind = 'normal', depth, cells = [] } of rows) {
-    const look = kind === 'normal' ? undefined : kind === 'balance' ? 'carried' : 'bold'
+    const look = tableLooks[kind]
     let at = 0
     const laid = cells.map((given, place): Cell => {
       const { text = '', span = 1, align = columns[at]?.align ?? 'left', format, bad } = cellOf(given)
