@@ -95,8 +95,9 @@ export function historyView(bill: Bill, dock: HTMLElement, answer: () => History
     const [last] = bills
     const latest = shown.filter(({ last_bill_id }) => last_bill_id === last?.bill_id)
     const earlier = shown.filter(({ last_bill_id }) => last_bill_id !== last?.bill_id)
-    return html`${latest.length > 0 && html`<h2>${dotted('Last bill', daysText(last!.days_ago), last!.inv_date, last!.inv_num)}</h2>${latest.map(product => row(product, choices))}`}
-      ${earlier.length > 0 && html`<h2>Earlier — newest first</h2>${earlier.map(product => row(product, choices))}`}`
+    const section = (head: string, bought: readonly BoughtProduct[]) =>
+      bought.length > 0 && html`<section><h2>${head}</h2>${bought.map(product => row(product, choices))}</section>`
+    return html`${section(dotted('Last bill', daysText(last?.days_ago), last?.inv_date ?? '', last?.inv_num ?? ''), latest)}${section('Earlier — newest first', earlier)}`
   }
 
   function card({ bill_id, inv_num, inv_date, days_ago, items }: EarlierBill, isAdding: boolean) {
