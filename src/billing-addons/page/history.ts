@@ -91,7 +91,7 @@ export function installHistory(bill: Bill) {
     if (dismissed === party.id) dismissed = 0
     panel.open(party, false)
     await read(party.id)
-    if (bill.now.party === party) panel.draw()
+    if (panel.shown()?.id === party.id) panel.draw()
   }
 
   addKeys([{ key: 'Alt+7', label: 'Buying history', says: 'Customer buying history', group: 'This bill', act: () => void toggle() }])
