@@ -332,6 +332,12 @@ export interface SavedAsset {
   block_sub_name?: string | null
   tax_name?: string | null
 }
+/** An asset in the list, which names its block, sub-block and tax. */
+export interface ListedAsset extends SavedAsset {
+  block_name: string
+  block_sub_name: string | null
+  tax_name: string | null
+}
 
 /** Somebody who works here, as payroll and advances know them. */
 export interface Employee {
@@ -518,7 +524,7 @@ export const masters = {
 
   getActiveBlocks: read<AssetBlock[]>('getActiveBlocks_desk', { otherwise: [] }),
   getBlockSubMasByBlock: read<AssetPart[], number>('getBlockSubMasByBlock_desk', { send: blockId => ({ blockId }), otherwise: [] }),
-  getBlockSubList: read<SavedAsset[]>('getBlockSubList_desk', { otherwise: [] }),
+  getBlockSubList: read<ListedAsset[]>('getBlockSubList_desk', { otherwise: [] }),
   getBlockSubById: read<SavedAsset | null, number>('getBlockSubById_desk', { send: id => ({ id }), otherwise: null }),
   insertBlockSub: write<Accepted & { insertId?: number }, AssetRecord, { insertId?: number }>('insertBlockSub_desk', {
     send: assetTexts,
