@@ -119,7 +119,18 @@ test('openings of parties are typed, or read from the filled template, and a use
   expect(await opened()).toEqual([{ cus_id: second!.id, inv_amt: 950 }])
   await page.waitForSelector('.swal2-container', { hidden: true })
 
-  await db.update('adv_pay', { cus_id: first!.id, opening: 1 }, { rem_adv_amt: 0 })
+  const credit = `[data-rk="party:${first!.id}"] [data-box=credit]`
+  await page.type(credit, '60')
+  await db.update('adv_pay', { cus_id: first!.id, opening: 1 }, { rem_adv_amt: 0 }) // by another PC
+  await press(page, 'Alt+s')
+  await shows('Total Credit: ₹ 60.00')
+  await page.keyboard.press('Enter')
+  await shows('its advance is used in a bill')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-container', { hidden: true })
+  await page.click(credit, { count: 3 })
+  await page.keyboard.press('Backspace') // or nothing else could be saved
+  await shows('0 entered')
   await page.goto(`${origin}/opening_import`)
   await page.waitForSelector(`[data-rk="party:${first!.id}"] [data-box=debit][disabled][title="Opening Credit already used — cannot be changed to Debit"]`)
   await db.update('adv_pay', { cus_id: first!.id, opening: 1 }, { rem_adv_amt: 50 })

@@ -97,7 +97,8 @@ export function listBoxes<Row, Name extends string>({ record, columns, last, sea
         const text = textsOf(row)[name]
         const why = locked?.(row)
         const told = why || tip?.(row)
-        const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || why) && html` disabled`}${told && html` title="${told}"`}`
+        const isLocked = why && text === begun(row)[name] // what was typed before another PC locked the box can still be taken out
+        const marks = html`data-no-unsaved data-box="${name}" aria-label="${says}"${(off || isLocked) && html` disabled`}${told && html` title="${told}"`}`
         if (ticked)
           return html`<input type="checkbox" tabindex="-1" data-no-unsaved data-box="${name}" aria-label="${ticked(row)}"${text && html` checked`}${(off || why) && html` hidden disabled`}>`
         return choices
