@@ -387,7 +387,7 @@ function searchFirst() {
 
 /** Of two rows for one key the later is asked first. */
 const rows: KeyRow[] = [
-  { key: 'Ctrl+F', when: isFree, act: () => void openFilter('basic') }, // says that there is nothing to filter
+  { key: 'Ctrl+F', when: isFree, act: () => void (searchFirst() || openFilter('basic')) }, // says that there is nothing to filter
   { key: 'Alt+F12', when: isFree, act: () => void openFilter('advanced') },
   {
     key: 'Ctrl+F',
