@@ -19,7 +19,7 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
   let looking = Promise.resolve()
   /** The number of the newest question. Only its answer counts. */
   let asked = 0
-  const say = (text: string) => void (the('#clash').textContent = text && `⚠ ${text}`)
+  const say = (text: string) => void (the('#clash').textContent = text)
 
   return {
     check() {
@@ -37,7 +37,7 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
         const found = await ask('hotelAvailability', { room_id: roomId, ...dates, id: bookingId })
         if (turn !== asked || !wizard.isOpen) return
         clash = found && isItself(found, unanswered(), cus?.cus_name ?? '') ? null : found
-        say(clash ? clashText(clash) : '')
+        say(clash ? `⚠ ${clashText(clash)}` : '')
       }
       waiting = setTimeout(() => void (looking = look()), CLASH_MS)
     },

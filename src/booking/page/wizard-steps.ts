@@ -133,7 +133,7 @@ export function wizardSteps(desk: Desk, view: PhotoViewer, { openFacilities, ope
       unanswered = undefined
       needsCleaning = next.came !== undefined || next.inDate <= today(new Date())
       stay.fill()
-      service.pickCategory(next.category)
+      service.pickCategory(next.cat)
       panels.show(next.step)
       opened(next.step)
     },

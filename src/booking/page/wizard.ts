@@ -73,7 +73,7 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
   function goToAdvance() {
     const draft = steps.draft!
     if (!draft.cus) return
-    parked.leave({ ...draft, category: steps.category })
+    parked.leave({ ...draft, cat: steps.category })
     steps.close()
     go('advance', { type: 13, cus: draft.cus.id, cusName: draft.cus.cus_name, from: 'booking' })
   }

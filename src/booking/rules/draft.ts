@@ -54,7 +54,7 @@ export interface Draft extends Terms {
   /** There are unsaved changes. */
   dirty: boolean
   /** The category of room service that was on show before the guest paid an advance. */
-  category?: string
+  cat?: string
 }
 
 /**
