@@ -96,7 +96,7 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
 
 /**
  * Returns a party's ledger without unused advances, which have a ledger of their own. A further entry deducts each unused advance up to `to`. Advances from
- * before `from` change the opening balance.
+ * before `from` change the opening balance, and so do those that were entered as opening balances, together with their own entries.
  */
 export function withoutUnused(answer: LedgerTransactions, advances: readonly UnusedAdvance[], { from, to }: Period): LedgerTransactions {
   const entries = (wanted: UnusedAdvance['side'], particulars: string, details: string) =>
@@ -119,11 +119,18 @@ export function withoutUnused(answer: LedgerTransactions, advances: readonly Unu
   const debits = entries('sale', 'To Advance from Customer - unused', 'Shown under Advance from customer')
   const credits = entries('purchase', 'By Advance to Supplier - unused', 'Shown under Advance to suppliers')
   if (debits.length + credits.length === 0) return answer
+  /** An advance that is deducted from the opening balance belongs there itself. */
+  const withOpened = (rows: LedgerEntry[], deducted: LedgerEntry[]) => {
+    const opened = deducted.flatMap(({ source, adv_id }) => (source === 'opening' && adv_id) || [])
+    return rows.map(row =>
+      row.source === 'adv_det' && opened.includes(row.adv_id!) ? { ...row, date: shownDay(from), sort_date: from, source: 'opening' } : row,
+    )
+  }
   const [debitTotal, creditTotal] = [roundMoney(answer.debitTotal + sum(debits)), roundMoney(answer.creditTotal + sum(credits))]
   return {
     ...answer,
-    debitRows: [...answer.debitRows, ...debits],
-    creditRows: [...answer.creditRows, ...credits],
+    debitRows: [...withOpened(answer.debitRows, credits), ...debits],
+    creditRows: [...withOpened(answer.creditRows, debits), ...credits],
     debitTotal,
     creditTotal,
     maxTotal: Math.max(debitTotal, creditTotal),

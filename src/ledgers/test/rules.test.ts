@@ -111,6 +111,10 @@ test('an advance that no bill has used is left out of what its party owes; a ser
   const account = accountOf(withoutUnused(received, unused, { from: '2026-04-01', to: '2026-05-31' }))
   expect([account.opening, account.debit, account.credit, closingOf(account)]).toEqual([0, 900, 400, 500])
   expect(account.lines[0]!.particulars).toBe('To Advance from Customer - unused (A/1)')
+
+  const entered = ledger([entry('2026-05-20', 500)], [entry('2026-05-02', 400, { source: 'adv_det', adv_id: 1 })]) // as an opening balance
+  const opened = accountOf(withoutUnused(entered, [{ ...advance, op_stat: 1 }], { from: '2026-04-01', to: '2026-05-31' }))
+  expect([opened.opening, opened.debit, opened.credit]).toEqual([0, 500, 0])
 })
 
 test('the tax of a bill is added to its line, and a return over several bills is one line', () => {
