@@ -144,6 +144,7 @@ function begin() {
 let hadTables = false
 // When the company has just got its first tables, this PC's copy still has none, and they come with the server's answer.
 dining.whenTold(() => {
+  if (hadTables && !dining.isAvailable) floor.close() // tables were switched off: this PC's copy still had them
   const isFirst = dining.isAvailable && !hadTables
   hadTables = dining.isAvailable
   if (isFirst && now) begin()

@@ -506,8 +506,8 @@ test('lifting the finger after a long press on a table chooses none of the waite
   await expect.poll(bar).toMatch(/^T1-A.*Suresh/)
 })
 
-test('a page that names where to go back to begins with the bill; a takeaway bill is paid at once, also when an add-on has asked for a later payment; then come the tables', async () => {
-  const { page, tap, card, origin, payCash } = await openRestaurant()
+test('a page that names where to go back to begins with the bill; a takeaway bill is paid at once, also when an add-on has asked for a later payment; then come the tables, until they are switched off', async () => {
+  const { page, tap, card, origin, payCash, db } = await openRestaurant()
   await page.waitForSelector(card('T21'))
   await page.goto(`${origin}/billing?from=home`)
   await tap('Masala Dosa')
@@ -515,4 +515,7 @@ test('a page that names where to go back to begins with the bill; a takeaway bil
   await page.keyboard.press('F8')
   await payCash()
   await page.waitForSelector(card('T21'))
+  await db.update('app_settings', { name: 'dinein_enabled' }, { value: '0' })
+  await page.click('.floor [title=Refresh]')
+  await page.waitForSelector('.floor', { hidden: true })
 })
