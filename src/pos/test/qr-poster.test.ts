@@ -47,24 +47,31 @@ test('posters are named after their table, and no two files in a folder have the
   ])
 })
 
-test('posters made one after the other read the company’s name once, but again after a failure, and after the name may have been changed', async () => {
+test('posters read the company’s name once a minute, but at once after a failure, and after it was changed on this PC', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const replies = [{}, { status: 200, data: { org_name: 'Udupi Grand' } }, { status: 200, data: { org_name: 'Udupi Palace' } }]
+  const replies = [
+    {},
+    { status: 200, data: { org_name: 'Udupi Grand' } },
+    { status: 200, data: { org_name: 'Udupi Palace' } },
+    { status: 200, data: { org_name: 'Udupi Inn' } },
+  ]
   const as = {
     login: () => ({ secure_code: 'NIVRA3' }),
     must: async () => ({ tokens: { 1: 'a' }, urls: { 1: 'https://menu.example/a' } }),
     userApi: async () => replies.shift(),
   }
-  const { fetchTableQr } = openOrderQr({ cloud: { base: '', asNow: () => as } } as never, {} as never)
+  let replied = (_endpoint: string) => {}
+  const cloud = { base: '', asNow: () => as, addStep: (step: typeof replied) => void (replied = step) }
+  const { fetchTableQr } = openOrderQr({ cloud } as never, {} as never)
   const nameOn = async () => ((await fetchTableQr({ table_id: 1, generate: false }, undefined as never)) as OrderQr).orgName
   expect([await nameOn(), await nameOn(), await nameOn()]).toEqual(['', 'Udupi Grand', 'Udupi Grand'])
-  for (let posters = 0; posters < 3; posters++) {
-    vi.advanceTimersByTime(1500)
-    expect(await nameOn()).toBe('Udupi Grand')
-  }
-  vi.advanceTimersByTime(5000)
+  replied('updateOrganisation_desk')
   expect(await nameOn()).toBe('Udupi Palace')
+  vi.advanceTimersByTime(59_000)
+  expect(await nameOn()).toBe('Udupi Palace')
+  vi.advanceTimersByTime(1000)
+  expect(await nameOn()).toBe('Udupi Inn')
 })
 
 /**
