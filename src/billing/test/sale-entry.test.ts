@@ -471,17 +471,19 @@ test('an add-on puts the cursor into a line, and opens and closes a list of choi
   expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
 })
 
-test('an add-on puts a line into the list itself; on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
+test('an add-on puts lines into the list itself, and works out their figures one after the other; on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
   const { page, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
   await scan((await code('Tata Salt'))[0]!.barcode)
   await bill(1, 1)
   const rows = await page.evaluate(() => {
     const { billingItems, updateRowCalculations } = window as unknown as { billingItems: BillingItem[]; updateRowCalculations(index: number): void }
-    billingItems.push({ ...billingItems[0]!, qty: 3 })
+    const { amount: _none, ...fresh } = billingItems[0]!
+    billingItems.push(fresh as BillingItem, { ...fresh, qty: 3 } as BillingItem)
     updateRowCalculations(1)
+    updateRowCalculations(2)
     return document.querySelectorAll('#billingTableBody tr').length
   })
-  expect(rows).toBe(2)
+  expect(rows).toBe(3)
 
   const empty = await openCounter()
   const opened = await empty.page.evaluate(async () => {

@@ -124,7 +124,7 @@ export function columnsOf(bill: Bill) {
     return html`<span class="${percent === 0 && 'muted'}" title="${taxSays(line)}">${percent}%</span><span class="second">${igst ? 'IGST' : 'GST'}</span>`
   }
   const inclusive = (line: BillingItem) => inclusiveFigure(line, pricing.inclusive, !pricing.untaxed, pricing.round)
-  const withTax = (amount: number) => !bill.side.fees && html`<span class="second">Incl: ₹${amount.toFixed(2)}</span>`
+  const withTax = (amount: number) => !bill.side.fees && html`<span class="second">Incl: ₹${(amount || 0).toFixed(2)}</span>`
   const sumOf = (lines: readonly BillingItem[], figure: (line: BillingItem) => number) => lines.reduce((sum, line) => sum + (figure(line) || 0), 0)
   const counted = (field: 'qty' | 'free_qty') => (lines: readonly BillingItem[]) => String(roundQuantity(sumOf(lines, line => line[field])))
   return {
@@ -185,7 +185,7 @@ export function columnsOf(bill: Bill) {
       head: 'Amount',
       width: 122,
       isMoney: true,
-      show: line => html`<b>${line.amount.toFixed(2)}</b>${withTax(inclusive(line))}`,
+      show: line => html`<b>${(line.amount || 0).toFixed(2)}</b>${withTax(inclusive(line))}`, // an add-on's new line has no figures yet
       sum: lines => html`${sumOf(lines, ({ amount }) => amount).toFixed(2)}${withTax(sumOf(lines, inclusive))}`,
     },
   } satisfies Record<string, Column>

@@ -114,7 +114,7 @@ export function billTotals(
     group.discount = line.groupDiscount || group.discount
     groups.set(key, group)
   }
-  const onLines = ordered ? lines.reduce((sum, { productDiscount }) => sum + productDiscount, 0) : 0
+  const onLines = ordered ? lines.reduce((sum, { productDiscount }) => sum + (productDiscount || 0), 0) : 0
   const sum = { discount: overallDiscount + onLines, subtotal: 0, cgst: 0, sgst: 0 }
   for (const { cgst, sgst, amount, discount } of groups.values()) {
     const given = Math.min(discount, amount)
