@@ -9,14 +9,14 @@ import { roundMoney } from '../../toolkit/rules/inr.ts'
 
 /**
  * Returns a function that writes a day, with or without a time, by `write`. An instant (a `Date`, milliseconds or a text such as "2026-04-01T10:00:00Z") counts
- * as its day in India. Other texts are read too, such as "1 April 2026"; one that is no day comes back as it is.
+ * as its day in India. Other texts are read too, such as "1 April 2026" and "01/04/2026", with the day first; one that is no day comes back as it is.
  */
 const dayWriter = (write: (day: Date) => string) => (at?: unknown) => {
   const day = typeof at === 'string' ? at.slice(0, 10) : ''
   const isInstant = typeof at !== 'string' || /^\d.*T.*Z$/.test(at)
   if (!isInstant && isDay(day)) return write(new Date(day))
   if (typeof at !== 'number' && typeof at !== 'string' && !(at instanceof Date)) return ''
-  const instant = new Date(at)
+  const instant = new Date(typeof at === 'string' ? at.replace(/^(\d\d?)[-/.](\d\d?)[-/.](\d{4})/, '$2/$1/$3') : at) // `Date` reads the month first
   const isNone = Number.isNaN(instant.getTime()) || (!isInstant && /^\d{4}-\d\d-\d\d/.test(day)) // such as 2026-02-31
   if (isNone) return typeof at === 'string' ? at : ''
   return write(new Date(today(instant)))
