@@ -143,7 +143,7 @@ test('what another program has left open before the first financial year can be 
 
 test('an advance is listed under the party that paid it, though its line says cash or bank', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
-  await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
+  const adv_id = await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
   const ledger = await ask('getParticularTransactionsl', { per_id: heads.advanceReceived, ...year })
   expect(ledger.creditRows).toMatchObject([{ particulars: 'By Cash in Hand', party: 'कावेरी', details: 'कावेरी', amount: 500 }])
 
@@ -152,6 +152,13 @@ test('an advance is listed under the party that paid it, though its line says ca
   expect(listed.find(({ is_customer }) => is_customer)).toMatchObject({ p_name: 'कावेरी', per_amt: 0 })
   const withEntries = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to })) as unknown as Request[]
   expect(withEntries.filter(({ is_customer }) => is_customer)).toEqual([])
+
+  const inv_id = await db.insert('bill_mas', { inv_num: 'COMP/26-27/1', inv_date: day, cus_id: party, tot_amt: 300 })
+  const acc_id = await db.insert('acc_mas', { inv_id, date: day, cus_id: party, inv_amt: 300, adv_inv_amt: 300, adv_id })
+  await db.insert('acc_det', { acc_id, entry_stat: 0, entry_date: day })
+  const { debitRows } = await ask('getParticularTransactionsl', { per_id: heads.advanceReceived, ...year })
+  const [advance] = await db.find('adv_pay', { id: adv_id })
+  expect(debitRows).toMatchObject([{ particulars: 'To Sales', ref: advance!.adv_no, number: 'COMP/26-27/1', amount: 300 }])
 })
 
 test('the report of advances has an advance on its own day, whenever another program has entered it', async () => {
