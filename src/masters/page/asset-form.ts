@@ -54,8 +54,7 @@ export function assetForm(missing: string): AssetForm {
     form.setOptions('tax_id', [noTax, ...taxes])
   }
   async function showParts(block: number) {
-    if (!block) return
-    const read = await partsOf(block)
+    const read = block ? await partsOf(block) : []
     if (form.collect().block_id !== block) return // the user has chosen another block meanwhile
     parts = read
     // The asset's own part may be deleted by now, or the parts couldn't be read. It stays among the choices.
