@@ -103,6 +103,11 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   ])
   for (const key of ['Alt+B', 'Alt+B']) await press(page, key)
   await page.waitForSelector('#trailView:not([hidden])')
+  await page.focus('#includeSteps')
+  for (const key of ['ArrowDown', 'Enter'] as const) await press(page, key) // the tick box keeps no key for itself
+  await page.waitForSelector('#editLog tr.current')
+  await press(page, 'Alt+B')
+  await page.waitForSelector('#trailView:not([hidden])')
   cloud.misbehave('getAuditTrail_desk', 'refuse')
   await press(page, 'Alt+G')
   await page.waitForSelector('#auditList ::-p-text(The server refused this request)') // instead of entries that other filters have found

@@ -187,7 +187,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (!current() && event.key === 'ArrowUp' && document.activeElement?.role === 'tab') return // above the first row is the tab, and nothing above it
     const button = document.activeElement instanceof HTMLButtonElement && !pointed() ? document.activeElement : null
     if (button && (event.key === 'Enter' || event.key === ' ')) return // it presses the button
-    if (begins.includes(event.key)) leaveBox(button) // from now on Enter is for the row
+    if (begins.includes(event.key)) leaveBox(button ?? document.activeElement?.closest('[type=checkbox]') ?? null) // from now on Enter is for the row
     if (key() !== false) consume(event)
   }
   document.addEventListener('keydown', pressed)
