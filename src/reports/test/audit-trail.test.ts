@@ -105,7 +105,7 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   await page.waitForSelector('#trailView:not([hidden])')
   await page.focus('#includeSteps')
   for (const key of ['ArrowDown', 'Enter'] as const) await press(page, key) // the tick box keeps no key for itself
-  await page.waitForSelector('#editLog tr.current')
+  await page.waitForSelector('#trailView', { hidden: true })
   await press(page, 'Alt+B')
   await page.waitForSelector('#trailView:not([hidden])')
   cloud.misbehave('getAuditTrail_desk', 'refuse')
