@@ -11,8 +11,8 @@ export function fitBox(frame: Element, ratio: number) {
   const wrapper = frame.querySelector<HTMLElement>('.fr-mwrap')
   const box = wrapper?.querySelector('.fr-media:not(.fr-media-empty)')
   if (!wrapper || !box || !(ratio > 0)) return
-  wrapper.style.cssText = ''
-  wrapper.style.cssText = boxCss(size(frame), size(wrapper), Number.parseFloat(getComputedStyle(box).borderLeftWidth), ratio, frame.matches('.fr-tall'))
+  for (const fitted of ['width', 'height', 'flex', 'margin-block']) wrapper.style.removeProperty(fitted) // an add-on's own styles stay
+  wrapper.style.cssText += boxCss(size(frame), size(wrapper), Number.parseFloat(getComputedStyle(box).borderLeftWidth), ratio, frame.matches('.fr-tall'))
 }
 
 export type Shown = HTMLImageElement | HTMLVideoElement
