@@ -129,7 +129,7 @@ const kept = <Row extends object>(word: string, sent: string) => ({
   remove: write<boolean, number>(`delete${word}_desk`, { send: byId, ...trueWhenDone }),
 })
 const classes = kept<{ id: number | ''; class_name: string; descr: string }>('Class', 'classData')
-const batches = kept<{ id?: number; batch_name: string }>('Batch', 'batchData')
+const batches = kept<{ id?: number | ''; batch_name: string }>('Batch', 'batchData')
 const years = kept<Omit<AcademicYear, 'id'> & { id: number | '' }>('AcademicYear', 'ayData')
 
 export const students = {

@@ -3286,7 +3286,7 @@ export const records: Record<string, string> = {
   'addAcademicYear()': 'academic_year text, from_dt day, to_dt day, active number, id any',
   'addAcademicYear_desk.asked': 'ayData addAcademicYear()',
   'addAdvanceFull_desk.asked': 'data Advance',
-  'addBatch()': 'id? number, batch_name text',
+  'addBatch()': 'id? any, batch_name text',
   'addBatch_desk.asked': 'batchData addBatch()',
   'addClass()': 'id any, class_name text, descr text',
   'addClass_desk.asked': 'classData addClass()',
