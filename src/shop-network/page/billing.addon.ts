@@ -21,10 +21,11 @@ const converting = new WeakMap<object, OfflineOrder>()
 async function load(bill: SaleBill) {
   const wanted = pending
   pending = ''
-  const order = wanted && (await loadOrder(bill, wanted))
-  if (!order) return
-  converting.set(bill, order)
-  bill.change({})
+  if (!wanted) return
+  await loadOrder(bill, wanted, order => {
+    converting.set(bill, order)
+    bill.change({})
+  })
 }
 
 // This opener comes first: an order that it left in the store would be loaded onto a later bill.

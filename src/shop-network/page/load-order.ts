@@ -9,10 +9,10 @@ import { fillBill, kinds, tellNoCustomer } from '../../trade/page/fill-bill.ts'
 import { invoiceNoteOf, linesForBill, type OfflineOrder, receivedOn } from '../rules/offline-order.ts'
 
 /**
- * Fills a fresh bill with an order that this PC has kept, at the prices of the sale, and returns the order. `wanted`: the order's `uuid`. If the order can't be
- * read, or was converted or cancelled, the user is told, and undefined comes back.
+ * Fills a fresh bill with an order that this PC has kept, at the prices of the sale. `wanted`: the order's `uuid`. `loaded` is called with the order once it is
+ * on the bill. If the order can't be read, or was converted or cancelled, the user is told instead.
  */
-export async function loadOrder(bill: SaleBill, wanted: string): Promise<OfflineOrder | undefined> {
+export async function loadOrder(bill: SaleBill, wanted: string, loaded: (order: OfflineOrder) => void) {
   const { success, data, message } = await ask('getOfflineSoList')
   if (!success) return void (await ui.alert('Offline Sales Orders', message ?? 'They can’t be read.', 'error'))
   const order = data.find(({ uuid }) => uuid === wanted)
@@ -47,6 +47,7 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
   })
   the('#invoiceDate').dispatchEvent(new Event('change', { bubbles: true })) // for add-ons
   if (!party) await tellNoCustomer(bill)
+  loaded(order)
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5
   await ui.alert(
@@ -57,7 +58,6 @@ export async function loadOrder(bill: SaleBill, wanted: string): Promise<Offline
       ${receivedOn(order) > 0 && html`<p>Received at the sale: ${receivedText(received)} — enter the same in the payment step.</p>`}`,
     missing.length > 0 ? 'warning' : 'success',
   )
-  return order
 }
 
 export const receivedText = ({ cash, bank }: OfflineOrder['received']) => html`Cash <b>₹${money(cash)}</b> · Bank <b>₹${money(bank)}</b>`
