@@ -142,7 +142,7 @@ export function showBoard({ open, housekeeping, addRoom }: Does) {
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       if (quietly && board) return
-      if (board) return void ui.alert('Booking', error.reason, 'error')
+      if (board) return void ui.alert('Booking', error.message || 'Something went wrong', 'error')
       failed = error.reason
       draw()
     }
