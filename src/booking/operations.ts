@@ -232,7 +232,7 @@ export const booking = {
   hotelBoard: read<Board | null, { date: Day }>('hotelBoard_desk', { ...record, done: told }),
   hotelAvailability: read<Clash | null, { room_id: number; check_in: Day; check_out: Day; id: number }, { data: { clash: Clash | null } }>(
     'hotelAvailability_desk',
-    { ...record, answer: ({ data }) => data.clash ?? null },
+    { ...record, answer: ({ data }) => data?.clash ?? null },
   ),
   hotelCustomerAdd: write<GuestAnswer, NewGuest, { data: HotelGuest & { existing?: HotelGuest } }>('hotelCustomerAdd_desk', {
     done: both,
