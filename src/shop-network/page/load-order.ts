@@ -46,8 +46,8 @@ export async function loadOrder(bill: SaleBill, wanted: string, loaded: (order: 
     },
   })
   the('#invoiceDate').dispatchEvent(new Event('change', { bubbles: true })) // for add-ons
-  if (!party) await tellNoCustomer(bill)
   loaded(order)
+  if (!party) await tellNoCustomer(bill)
   const now = bill.totals().rounded
   const differs = Math.abs(now - totals.grand_total) > 0.5
   await ui.alert(
