@@ -330,9 +330,9 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
 })
 
 test('days and accounts of money are written as other programs know them', () => {
-  const days = ['2026-04-01 23:59:59', '2026-03-31T20:00:00Z', Date.parse('2026-03-31T20:00:00Z'), '1 April 2026', '01-04-2026', '2026-02-31', 'soon', null, {}]
+  const days = ['2026-04-01 23:59:59', '2026-03-31T20:00:00Z', Date.parse('2026-03-31T20:00:00Z'), '1 April 2026', '01-04-2026', '31/02/2026', 'soon', null, {}]
   const shown = 'Wed Apr 01 2026'
-  expect(days.map(formatDateSafe)).toEqual([shown, shown, shown, shown, shown, '2026-02-31', 'soon', '', ''])
+  expect(days.map(formatDateSafe)).toEqual([shown, shown, shown, shown, shown, '31/02/2026', 'soon', '', ''])
   expect([formatDateLocal('2025-04-05 10:30:00'), nameFromCashBank(2), nameFromCashBank('1')]).toEqual(['05-Apr-2025', 'Cash at bank', 'Acc:1'])
 })
 
