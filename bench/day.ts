@@ -4,6 +4,8 @@ import { pickCustomer, scan } from './counter.ts'
 import { openTrial, type Trial } from './trial.ts'
 
 const EARLY = 10
+/** By this bill the browser has compiled most of the page's code, which takes its memory once. */
+const COMPILED = 100
 const LATE = 300
 const SCANS = 16
 
@@ -60,9 +62,9 @@ export function dayAtTheCounter(trial: Trial): Row[] {
     const other = await openTrial()
     const [early, late] = [await openCounter(other), await openCounter(trial)]
     await early.sell(EARLY - 1)
-    await late.sell(EARLY - 1)
+    await late.sell(COMPILED - 1)
     const memory = { early: await late.memory(), late: 0 }
-    await late.sell(LATE - EARLY)
+    await late.sell(LATE - COMPILED)
     memory.late = await late.memory()
     const scans = { early: [] as number[], late: [] as number[] }
     await early.begin()
@@ -89,7 +91,7 @@ export function dayAtTheCounter(trial: Trial): Row[] {
     {
       what: 'The memory of that page, in MB',
       go: memoryOn('late'),
-      against: { what: `after the ${EARLY}th`, go: memoryOn('early') },
+      against: { what: `after the ${COMPILED}th`, go: memoryOn('early') },
       limit: 1.3,
       goes: 1,
     },
