@@ -13,8 +13,9 @@ export function countMoney(element: HTMLElement, to: number) {
     shown.set(element, { amount, run })
     element.textContent = trimmedRupees(amount)
   }
-  say(compareMoney(to, from) === 0 ? to : from)
-  if (compareMoney(to, from) === 0) return
+  const isThere = compareMoney(to, from) === 0
+  say(isThere ? to : from)
+  if (isThere) return
   const began = performance.now()
   const frame = (now: number) => {
     if (shown.get(element)!.run !== run) return // a newer amount counts now

@@ -60,16 +60,17 @@ export function autoFill({
   }
 
   const askToFill = (force: boolean) => ask('payrollAutoRun', { force, today: rightDay() })
-  /** Tells the user for which days wages were filled in. */
+  /** Tells the user for which days wages were filled in. Returns false when there are none. */
   function tell(answer: Filled) {
     const days = filledDays(answer)
-    if (days.length > 0) ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
+    if (days.length === 0) return false
+    ui.toast(savedMessage(days), 'success', 'It is ready in Payroll Payment.', 4500)
+    return true
   }
   /** Has the server fill in what is due. Returns false when it could not be asked. */
   async function run() {
     const answer = await askToFill(true)
-    tell(answer)
-    if (filledDays(answer).length > 0) filled()
+    if (tell(answer)) filled()
     return !answer.error
   }
   async function retry() {
