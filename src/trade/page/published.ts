@@ -28,6 +28,13 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
+const figures = ['qty', 'free_qty', 'prod_price', 'cp', 'mrp', 'productDiscount', 'cgst', 'sgst'] as const
+/** Returns a line with numbers where an add-on has written the texts of boxes, such as "100.00". */
+function withNumbers(line: BillingItem): BillingItem {
+  const texts = figures.filter(field => typeof line[field] === 'string')
+  return texts.length ? { ...line, ...Object.fromEntries(texts.map(field => [field, readAmount(line[field]) ?? 0])) } : line
+}
+
 /** Puts the bill on the window for other makers' add-ons. */
 export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox, { product }: Pick<Company, 'product'>) {
   const { entry, validate, scanned } = products
@@ -72,9 +79,12 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   })
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
-  const written = (line: BillingItem) => bill.side.written?.(line) ?? line
+  const written = (line: BillingItem) => {
+    const numbered = withNumbers(line)
+    return bill.side.written?.(numbered) ?? numbered
+  }
   /** Returns a copy of the line. On purchases its taxes and amounts follow what an add-on has written; a new line may have none yet. */
-  const asWritten = (line: BillingItem) => (bill.side.written ? withFigures(written(line), bill.pricing()) : { ...line })
+  const asWritten = (line: BillingItem) => (bill.side.written ? withFigures(written(line), bill.pricing()) : { ...withNumbers(line) })
   /** Puts the cursor into a box of a line. Both places begin with 0. */
   function focusCell(row: number, col: number) {
     const box = document.querySelectorAll<HTMLInputElement>(`#billingTableBody .nav-input[data-index="${row}"]`)[col]
@@ -129,7 +139,13 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
       while (bill.now.lines.length <= count && performance.now() < end) await new Promise(done => setTimeout(done, 50))
       return bill.now.lines.length > count
     },
-    updateRowCalculations: (index: number) => bill.putLine(index, withFigures(written(bill.now.lines[index]!), bill.pricing())),
+    updateRowCalculations(index: number) {
+      const line = bill.now.lines[index]
+      if (!line) return
+      const worked = withFigures(written(line), bill.pricing())
+      bill.change({ lines: bill.now.lines.map(other => (other === line ? worked : withNumbers(other))) })
+      Object.assign(line, worked) // the add-on may still hold the line that it has changed
+    },
     updateGroupSummary: () => {}, // called after each change of a line: the sums of the GST rates follow by themselves
     renderBillingTable: lookAgain,
     updateTotals: lookAgain,
