@@ -400,6 +400,7 @@ export function paymentPopup(profile: PaymentProfile) {
     loadOldBalanceChipForAccounting: async () => void (due && (await readDebt().catch(console.error))),
     applyAdvanceAutoSelectIfEnabled: advances.cover,
     distributeAdvanceAggregateInput: () => void document.querySelector('#advanceApply')?.dispatchEvent(new Event('input', { bubbles: true })),
+    attachAdvanceInputHandlers: () => {}, // called after the boxes of the advances have been written: each of them already takes what is typed
   })
   publishPayment(() => (isOpen(modal.id) ? { ...due!, applied: advances.now.applied, typed: boxes.typed() } : undefined))
 
