@@ -52,6 +52,7 @@ async function numbered({ bill }: Desk) {
 export async function generate(then: SaveKind | (() => unknown)) {
   const now = desk()
   const { bill, payment, toPay } = now
+  if (bill.now.lines.length === 0) return fail('Add some items first') // they were removed before the answer
   if (!bill.now.party) return fail('Select a customer first')
   await numbered(now)
   if (payment.onShow()) {
