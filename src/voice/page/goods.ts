@@ -174,7 +174,8 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
     if (percent > 100) return fail("Discount can't be more than 100%")
     setCell(line, 'discPercentage', percent, `discount ${figure(percent)}%`)
   },
-  discount_amount(line, { discount_amount: amount = 0, per_unit }) {
+  discount_amount(line, { discount_amount: amount = 0, discount_percent, per_unit }) {
+    if (discount_percent !== undefined) return // "10 percent, that's 5 rupees": the line has it already
     const says = `discount ₹${figure(amount)}`
     if (per_unit) return setCell(line, 'productDiscount', amount, `${says} each`)
     const { bill } = desk()
