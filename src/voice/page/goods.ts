@@ -8,7 +8,7 @@ import { isTyping } from '../../toolkit/page/ui.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { typeCell } from '../../trade/page/item-table.ts'
 import type { BillingItem, LineCell } from '../../trade/rules/line.ts'
-import { editLine, soldBy } from '../../trade/rules/line.ts'
+import { editLine, shownDiscount, soldBy } from '../../trade/rules/line.ts'
 import type { VoiceCommand } from '../rules/command.ts'
 import { doubted, isNamedSo, judgedCustomer, judgedProduct } from '../rules/judge.ts'
 import { figure } from '../rules/speech.ts'
@@ -184,6 +184,7 @@ const changes: Partial<Record<keyof VoiceCommand, Change>> = {
       const place = placeOf(line)
       const edited = editLine(bill.now.lines[place]!, 'productDiscount', amount, { ...bill.pricing(), discountOn: 'line' })
       if (edited.warning) warnCap(edited.warning)
+      typeCell(bill, place, 'productDiscount', shownDiscount(edited.line, bill.pricing())) // add-ons hear of it
       bill.changeLine(line, edited.line)
     }
     setCell(line, 'productDiscount', amount, says, ofLine)
