@@ -1,5 +1,6 @@
 // The lists for an employee's development: goals, reviews, increments and training.
 import { addMonths, type Day } from '../../toolkit/rules/calendar.ts'
+import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { wholeRupees } from '../../toolkit/rules/inr.ts'
 import type { Boot } from './boot.ts'
@@ -21,12 +22,20 @@ export function cycles(today: Day) {
 }
 
 /** Returns the markup of a rating: five stars, some of them full, and the figure, such as "3.5". Without a rating it is "—". */
-export function stars(rating: number | string | null | undefined) {
+function stars(rating: number | string | null | undefined) {
   const value = Number(rating) || 0
   if (!value) return '—'
   const full = Math.min(Math.max(Math.round(value), 0), 5)
   return html`<span class="stars" title="${value.toFixed(1)} of 5"><b>${'★'.repeat(full)}</b>${'★'.repeat(5 - full)} <small>${value.toFixed(1)}</small></span>`
 }
+
+/** Returns a list's column for ratings. Files have only the figure: without colours, all five stars would look full there. */
+const ratingColumn = <Name extends string>(name: Name, head: string): Column<Record<Name, number>> => ({
+  name,
+  head,
+  words: row => (Number(row[name]) ? Number(row[name]).toFixed(1) : '—'),
+  show: row => stars(row[name]),
+})
 
 const employee = { name: 'emp_id', label: 'Employee', kind: 'choice', from: 'employees', none: 'Select employee', required: true, start: 0 } as const
 const name = { name: 'emp_name', head: 'Employee', party: true } as const
@@ -77,8 +86,8 @@ const goal: Entity<Goal> = {
     { name: 'target', head: 'Target' },
     { name: 'achieved', head: 'Achieved' },
     { name: 'weight', head: 'Weight', kind: 'count', words: ({ weight }) => (weight ? `${weight}%` : '—') },
-    { name: 'self_rating', head: 'Self', show: ({ self_rating }) => stars(self_rating) },
-    { name: 'mgr_rating', head: 'Manager', show: ({ mgr_rating }) => stars(mgr_rating) },
+    ratingColumn('self_rating', 'Self'),
+    ratingColumn('mgr_rating', 'Manager'),
     {
       name: 'status',
       head: 'Status',
@@ -146,7 +155,7 @@ const review: Entity<Review> = {
     { ...name, rest: true },
     { name: 'review_date', head: 'Date', kind: 'date', show: ({ review_date }) => dayText(review_date) },
     { name: 'reviewer', head: 'Reviewer' },
-    { name: 'final_score', head: 'Final score', show: ({ final_score }) => stars(final_score) },
+    ratingColumn('final_score', 'Final score'),
     { name: 'rating_band', head: 'Rating', value: ({ rating_band }) => rating_band || '—' },
     {
       name: 'recommendation',

@@ -2,10 +2,10 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
 import { press } from '../../test/press.ts'
-import { cellValue } from '../../toolkit/rules/columns.ts'
+import { type Column, cellValue, writtenText } from '../../toolkit/rules/columns.ts'
 import { yearsSince } from '../rules/days.ts'
 import { wholeRow } from '../rules/entities.ts'
-import { cycles, payChange, verdict } from '../rules/growth.ts'
+import { cycles, type Goal, growth, payChange, verdict } from '../rules/growth.ts'
 import { average, hours, type ReportName, reports, wholeReply } from '../rules/reports.ts'
 
 const [owner, employee] = [1, 8]
@@ -50,6 +50,12 @@ test('cycles follow the financial year, the manager’s score decides a review, 
   expect(verdict({ self_score: 4.6, mgr_score: 3.4 })).toEqual({ final_score: 3.4, rating_band: 'Meets expectations' })
   expect(verdict({ self_score: 4.6, mgr_score: 0 })).toEqual({ final_score: 4.6, rating_band: 'Outstanding' })
   expect([payChange({ old_ctc: 300_000, new_ctc: 336_000 }), payChange({ old_ctc: 0, new_ctc: 1 })]).toEqual([{ pct: 12 }, { pct: null }])
+})
+
+test('a file of goals has ratings as figures: its stars would all look full', () => {
+  const columns = growth.goal.columns({} as never) as Column<Partial<Goal>>[]
+  const written = columns.filter(({ name }) => name.endsWith('_rating')).map(column => writtenText(column, { self_rating: 3.5, mgr_rating: 0 }))
+  expect(written).toEqual(['3.5', '—'])
 })
 
 test('averages are rounded, and years of service are whole', () => {
