@@ -199,7 +199,7 @@ const rows: Row[] = [
   ],
 
   // orders that are parked
-  [said('(?:hold|draft) (?:only|(?:without|bina) kot)|only hold'), () => command('pos_draft', { target: 'hold' })],
+  [said('(?:draft )?(?:hold|draft) (?:only|(?:without|bina) kot)|only hold'), () => command('pos_draft', { target: 'hold' })],
   [said('hold(?: it| this)?(?: the)?(?: bill| order)?'), () => command('pos_draft')],
   [said('(?:show )?(?:held (?:bills?|orders?)|drafts)'), () => command('pos_held')],
   [

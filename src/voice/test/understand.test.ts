@@ -172,6 +172,7 @@ test('Sentences of a counter are understood without asking anybody', async () =>
     ['date 31/04', [does('set_date', { date: '31/04' })]],
     ['walk-in name Ravi phone 98450 12345', [does('set_walkin', { name: 'ravi', phone: '9845012345' })]],
     ['hold only', [does('pos_draft', { target: 'hold' })]],
+    ['draft hold only', [does('pos_draft', { target: 'hold' })]],
     ['draft hold', [does('pos_draft')]],
     ['save as draft', [does('pos_draft')]],
     ["resume Ravi's draft", [does('pos_held', { name: 'ravi' })]],
