@@ -131,6 +131,8 @@ export function partyForm({
   let hasBatch = false
   const gst = () => hasGst(org.org_gst)
   const asksClass = () => pupil || (!isShort && org.org_type === orgTypes.school)
+  /** False for schools and other education: there everybody pays the same. */
+  const hasPriceTypes = () => !pupil && org.org_type !== orgTypes.school && org.org_type !== orgTypes.education
   /** Skips a check for companies without GST: they save whatever these boxes hold, if they see them at all. */
   const ifGst =
     (check: Check<Boxes>): Check<Boxes> =>
@@ -269,7 +271,7 @@ export function partyForm({
       }
       for (const name of ['roll_no', 'class_id', 'father_name'] as const) form.showField(name, asksClass())
       if (asksClass()) await offerGroups()
-      form.showField('cus_pr_type', !school && org.org_type !== orgTypes.education)
+      form.showField('cus_pr_type', hasPriceTypes())
       const followGstin = () => {
         const number = form.box('gst_num').value
         const [stateBox, taxBox] = [form.box('st_id'), form.box('tax_type')]
@@ -371,6 +373,7 @@ export function partyForm({
         ...(!isShort && { roll_no, class_id: asksClass() ? class_id : savedClass, father_name }),
         ...batch,
         ...(isStudent && { cus_cat: student }),
+        ...(!hasPriceTypes() && { cus_pr_type: 0 }),
         state_code: state?.st_code ?? '',
         state_name: state?.st_name ?? '',
         ...opening?.typed(),

@@ -140,7 +140,7 @@ test('a school enters students with their class, and a changed student stays a s
   await page.click('#saveCustomerBtn')
   await listed(page, 'Ananya Krishnamurthy17Class 7Krishnamurthy B. S.')
 
-  const namesake = await cloud.books().insert('cus_mas', { cus_name: 'Ananya Krishnamurthy', cus_cat: 3, class_id: 4 })
+  const namesake = await cloud.books().insert('cus_mas', { cus_name: 'Ananya Krishnamurthy', cus_cat: 3, class_id: 4, cus_pr_type: 2 })
   await page.goto(`${origin}/customer?edit=${namesake}`)
   await page.waitForFunction(() => (document.querySelector('#cus_id') as HTMLInputElement).value !== '')
   await page.type('#roll_no', '18')
@@ -152,8 +152,8 @@ test('a school enters students with their class, and a changed student stays a s
   await page.type('#cus_city', 'Mysuru')
   await page.click('#saveCustomerBtn')
   await page.waitForSelector('#salesCustomerList', { visible: true })
-  const saved = await cloud.books().query('SELECT cus_cat, roll_no, class_id, cus_city FROM cus_mas WHERE id = ?', namesake)
-  expect(saved).toEqual([{ cus_cat: 3, roll_no: '18', class_id: 4, cus_city: 'Mysuru' }])
+  const saved = await cloud.books().query('SELECT cus_cat, cus_pr_type, roll_no, class_id, cus_city FROM cus_mas WHERE id = ?', namesake)
+  expect(saved).toEqual([{ cus_cat: 3, cus_pr_type: 0, roll_no: '18', class_id: 4, cus_city: 'Mysuru' }])
 })
 
 test('students are entered without batches when the server has none', async () => {
