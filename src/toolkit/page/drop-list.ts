@@ -32,8 +32,8 @@ interface DropListOptions {
   content: (scrolled: number) => Markup
   /** Called with the `data-index` of a `.suggest-row` that is pressed. */
   pressed: (index: number) => unknown
-  /** Called when the box is scrolled away from the list, or the user scrolls something else: the list must close. */
-  scrolledAway: () => unknown
+  /** Called when the box is scrolled away from the list, or the user scrolls something else: the list must close. Without it the list follows its box. */
+  scrolledAway?: () => unknown
   rowHeight?: number
 }
 
@@ -70,7 +70,8 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     const { signal } = opened
     let isTurned = false // by the user's wheel: what the page scrolls beside the box closes nothing
     addEventListener('wheel', ({ target }) => void (isTurned = !made.contains(target as Node)), { signal, capture: true, passive: true })
-    const scrolled = ({ target }: Event) => target !== box && !made.contains(target as Node) && (isTurned || (target as Node).contains(box)) && scrolledAway()
+    const scrolled = ({ target }: Event) =>
+      target !== box && !made.contains(target as Node) && (isTurned || (target as Node).contains(box)) && (scrolledAway ?? place)()
     addEventListener('resize', place, { signal })
     const placed = new ResizeObserver(place) // once a frame, when it is laid out anyway
     placed.observe(made)

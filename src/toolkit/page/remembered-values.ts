@@ -87,6 +87,7 @@ function serve(box: HTMLInputElement) {
       enterValue(box, value)
       list.close()
     },
+    follows: true,
     wrap: true,
     free: true,
   })

@@ -54,6 +54,8 @@ export interface Suggestions<Row> {
   most?: number
   /** How many milliseconds without a key pass before the rows are asked for. */
   pause?: number
+  /** The list follows its box when the page scrolls; others close. */
+  follows?: true
   /** Arrows go on from the last row to the first, and back. */
   wrap?: boolean
   /** Arrow up leads from the first row back to the text: no row is marked then. */
@@ -173,7 +175,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
       return offerMarkup(offer, of, isWhole ? undefined : scrolled, box.value === settled ? '' : box.value.trim())
     },
     pressed: index => take(index),
-    scrolledAway: () => close(),
+    scrolledAway: of.follows ? undefined : () => close(),
     rowHeight: of.below && tallHeight,
   })
 

@@ -43,6 +43,7 @@ suggest(box('brand'), {
   pick: name => say(`brand ${name}`),
   eager: true,
   free: true,
+  follows: true,
 })
 
 // The shorter the text, the later the answer.
