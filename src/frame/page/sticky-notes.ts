@@ -132,6 +132,7 @@ async function showNote(note: StickyNote | undefined) {
   drawStatuses()
   drawUsers()
   if (isMine()) text.focus()
+  text.scrollTop = 0 // the cursor is at the end, but a long note is read from its beginning
   needUsers().catch(error => {
     the('#stickyAssigneeChips').textContent = `The users could not be read: ${error.message}`
   })
