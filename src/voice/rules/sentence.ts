@@ -307,6 +307,13 @@ const fillers = new Set(
   'packet paket pyaket paiket pis piece chahiye chahie chaahie dijiye dijie dena bhi beku kodi kottu vendum kodunga kavali ivvandi ondhu'.split(' '),
 )
 
+/** In Latin letters "tin" is also a can, and "saath" also "with". In their own script these are numbers, about which nobody needs to be asked. */
+const clear: [written: string, number: string, said: string][] = [
+  ['तीन', '3', 'teen'],
+  ['তিন', '3', 'teen'],
+  ['साठ', '60', 'sixty'],
+]
+
 /**
  * Returns the commands of a sentence in an Indian script, such as Hindi or Kannada. Only products and quantities are understood. Undefined for all else, and
  * when a product isn't surely meant.
@@ -319,7 +326,8 @@ export async function inIndian(said: string, known: Known): Promise<VoiceCommand
       .replace(/\b(?:de do|daa?l do|kar do|de dijiy?e|kodi saku)\b/g, ' '),
   )
   if (!sentence || wordCount(sentence) > 16) return
-  const { text, words: numbers } = inDigits(sentence.replace(partWeighed, (_all, part: string) => `${parts[part]} `))
+  const { text, words } = inDigits(sentence.replace(partWeighed, (_all, part: string) => `${parts[part]} `))
+  const numbers = new Map([...words, ...clear.flatMap(([written, number, latin]) => (said.includes(written) ? [[number, latin] as const] : []))])
   const clauses = cut(text, 'aur|matt?hu|mattu|innu|um').map(clause =>
     clause
       .split(' ')

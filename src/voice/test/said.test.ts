@@ -340,6 +340,7 @@ const looseGoods: Row[] = [
   ['onion, do teen kilo', '? Onion × 3'],
   ['two hundred two hundred gram onion', ''],
   ['प्याज दो तीन किलो', '? Onion × 2', { answer: [{ action: 'add_item', name: 'onion', qty: 2, target: 'kilo' }] }],
+  ['बनाना तीन', 'Banana × 3'], // in this script it is no can
   ['Twenty-five eggs.', 'Eggs × 25'],
   ['onion pachas sau gram', '? Onion × 5'], // or paanch sau
   ['onion do sau teen sau gram', '? Onion × 0.3'],
