@@ -24,6 +24,9 @@ export type Step = keyof (typeof roads)['login']['steps'] | keyof (typeof roads)
 /** The step that the user sees. A pop-up may have steps of its own. */
 export const shownStep = () => [...document.querySelectorAll<HTMLElement>('.step.active')].findLast(step => step.checkVisibility()) ?? the('.step.active')
 
+/** True while this step is shown. The user may have left it while the server was asked: then the answer is no longer wanted. */
+export const isShown = (step: Step) => the(`#${step}`).classList.contains('active')
+
 /** Shows a step of the login or the registration, and puts the cursor into its first box. Keys that were typed while the page was busy go there. */
 export function showStep(step: Step) {
   const road: Road = step in roads.login.steps ? roads.login : roads.registration

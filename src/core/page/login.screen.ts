@@ -11,7 +11,7 @@ import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { incomplete } from '../../toolkit/rules/operations.ts'
 import { isRefusal, isSecureCode, whyNot } from '../rules/login.ts'
-import { goTo, linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
+import { goTo, isShown, linksReplacePage, otpGiven, request, type Step, say, sayFault, shownStep, showStep } from './login-card.ts'
 import { emptyOtp, otpBoxes } from './otp-boxes.ts'
 import { installRegistration, registrationSteps } from './registration.ts'
 import './login.css'
@@ -68,7 +68,7 @@ the('#validateBtn').addEventListener('click', async ({ currentTarget }) => {
   const code = typed('secureCode').toUpperCase()
   if (!isSecureCode(code)) return sayFault({ message: 'Secure code must be 6 letters / numbers' })
   const reply = await request(currentTarget as HTMLButtonElement, () => ask('validateSecureCode', code))
-  if (!reply) return
+  if (!reply || !isShown('step1')) return
   if (!reply.success) {
     box('secureCode').select()
     return say(whyNot(reply, 'Invalid Secure Code'))
@@ -88,7 +88,7 @@ the('#loginBtn').addEventListener('click', async ({ currentTarget }) => {
     if (reply.status === 200) given = await otpGiven.run(given)
     return reply
   })
-  if (!reply) return
+  if (!reply || !isShown('step2')) return
   const user = reply.data?.user_id
   if (reply.status !== 200 || !user) {
     box('password').select()

@@ -6,7 +6,7 @@ import { secretBox } from '../../toolkit/page/secret-box.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { isOtp, isRefusal, noOtp, passwordStrength, registrationFault, whyNot } from '../rules/login.ts'
 import { resendCountdown } from './countdown.ts'
-import { request, say, sayFault, showStep } from './login-card.ts'
+import { isShown, request, say, sayFault, showStep } from './login-card.ts'
 import { emptyOtp } from './otp-boxes.ts'
 
 const field = (id: string, label: string, more = html``) => html`<div><label for="${id}">${label}</label><input id="${id}" class="form-control"${more}></div>`
@@ -83,7 +83,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
     if (fault) return sayFault(fault)
     const { again, ...details } = form
     const reply = await request(button, () => ask('selfRegisterSendOtp', details))
-    if (!reply) return
+    if (!reply || !isShown('stepReg1')) return
     if (reply.status !== 200) return say(whyNot(reply, reply.message || 'Could not send OTP'))
     token = reply.reg_token ?? ''
     email = reply.email_id || details.email_id
@@ -97,7 +97,7 @@ export function installRegistration(done: (company: { secureCode: string; email:
   on('regResendLink', async button => {
     if (!token) return
     const reply = await request(button, () => ask('selfRegisterResendOtp', token))
-    if (!reply) return
+    if (!reply || !isShown('stepReg2')) return
     if (reply.status !== 200) return say(whyNot(reply, reply.message || 'Could not resend OTP'))
     say('OTP resent to your email', true)
     resend.start()

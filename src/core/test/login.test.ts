@@ -121,6 +121,19 @@ test('two presses of a button send one request', async () => {
   expect(cloud.log.map(({ endpoint }) => endpoint)).toEqual(['validateSecureCode', 'login_desk'])
 })
 
+test('the reply to a step that the user has left leads nowhere', async () => {
+  const { page } = await openScreen('login', { as: null })
+  await enter(page, 'nivra1')
+  await shows(page, 'step2')
+  await enter(page, 'asha@nivra.test')
+  await page.keyboard.type('nivra123')
+  await page.evaluate(() => {
+    for (const pressed of ['#loginBtn', '#step2 .ui-back']) document.querySelector<HTMLElement>(pressed)!.click()
+  })
+  await page.waitForSelector('#loader', { hidden: true })
+  expect([await page.$eval('.step.active', step => step.id), await page.$eval('#message', line => line.textContent)]).toEqual(['step1', ''])
+})
+
 test('a business registers itself and logs in with the code that it was given', async () => {
   const { page, cloud } = await openScreen('login', { as: null })
   await page.click('#showRegisterLink')
