@@ -43,7 +43,10 @@ export const mastersWork = ({ cloud, apart }: Host, save: SaveFile, ask: ReturnT
     const sent = { ...idTexts(customer, /^(id|st_id|class_id|batch_id)$/), ...(isTyped && { tax_type: String(tax_type) }) }
     const reply = await cloud.send(writeTo(endpoint), { customer: sent })
     const isSaved = reply.status === 200
-    lastCustomerSaveMessage = isSaved || !reply.message ? '' : whyUnsaved(reply.message, reply)
+    const { message = '' } = reply
+    // Add-ons know a lost connection by these two words. The screens say more: `whyPartyUnsaved`.
+    const isPlain = message === '' || message === 'Network error'
+    lastCustomerSaveMessage = isSaved ? '' : isPlain ? message : whyUnsaved(message, reply)
     return isSaved
   }
 

@@ -14,6 +14,7 @@ import { notOpened } from '../rules/party-opening.ts'
 import { importNames } from './import-names.ts'
 import { partyForm } from './party-form.ts'
 import { partySheets } from './party-sheets.ts'
+import { whyPartyUnsaved } from './why-unsaved.ts'
 
 const form = partyForm()
 
@@ -82,7 +83,7 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   },
   async save(party, isNew) {
     if (await (isNew ? ask('addCustomer', { ...party, cus_cat: 0 }) : ask('updateCustomer', party))) return true
-    const why = await ask('getLastCustomerSaveMessage')
+    const why = await whyPartyUnsaved()
     if (party.opening) return why || notOpened
     if (!why) return why
     return { title: 'Not saved', text: html`${texts.notSaved}<br>${why}`, icon: 'error' }

@@ -18,6 +18,7 @@ import { student } from '../rules/party.ts'
 import { notOpened } from '../rules/party-opening.ts'
 import { sameStudent } from '../rules/student.ts'
 import { type PartyLabels, partyForm } from './party-form.ts'
+import { whyPartyUnsaved } from './why-unsaved.ts'
 
 type Told = readonly [title: string, text?: string]
 const required = (text: string): Told => ['Required', text]
@@ -165,7 +166,7 @@ export function partyPopup({
     const found = parties.findLast(other => (isEdit ? other.id === party.id : isIt(other)))
     const isThere = done || (!isEdit && found) // the check has found no such party before, so it was saved now and only the answer got lost
     if (!isThere) {
-      const why = await ask('getLastCustomerSaveMessage')
+      const why = await whyPartyUnsaved()
       const failed = `Failed to ${isEdit ? 'update' : 'create'} ${word === 'Supplier' ? word : word.toLowerCase()}`
       const [title, text] = words?.unsaved ?? ['Error', isStudent ? `${failed}.${isEdit ? '' : ' Please check the backend.'}` : failed]
       const isAboutOpening = party.opening !== undefined

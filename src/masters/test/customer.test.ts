@@ -52,7 +52,7 @@ test('a GSTIN chooses state and tax; a double click saves the party once, and th
 })
 
 test('Enter leads through the boxes to the Save button, and keys typed during the save open nothing in the list', async () => {
-  const { page, cloud } = await openScreen('customer')
+  const { page, cloud, host, windows } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
   await page.type('#cus_name', 'Ravi Stores\n9845012345\n12, Main Road\n570001')
   while (await page.evaluate(() => document.activeElement!.id !== 'saveCustomerBtn')) {
@@ -69,6 +69,7 @@ test('Enter leads through the boxes to the Save button, and keys typed during th
   cloud.misbehave('addCustomer_desk', 'drop', 1)
   await page.keyboard.press('Enter')
   await told(page, 'It may have been done all the same')
+  expect(JSON.parse(String(await host.ask('getLastCustomerSaveMessage', undefined, windows.main))).answer).toBe('Network error') // add-ons compare it
   await page.keyboard.press('Enter')
   await page.waitForSelector('#saveCustomerBtn:focus')
   await page.keyboard.press('Enter')
