@@ -39,7 +39,8 @@ let chosen: number | null = null
 
 /** Returns the party and the category to ask for, null for all. Choosing a party also sets its category; choosing another category drops the party. */
 function partyFor(found: number | null, category: string) {
-  const own = found === null ? category : String(found % 10)
+  const party_id = found === null ? null : Math.floor(found / 10)
+  const own = party_id === null ? category : String(found! - party_id * 10) // some ids are below 0
   if (category !== own && found === chosen) {
     party.drop()
     chosen = null
@@ -50,7 +51,7 @@ function partyFor(found: number | null, category: string) {
     the<HTMLSelectElement>('#categoryFilter').value = own
     categoryBox.offer(categories) // marks it as set, without reading the report once more
   }
-  return { party_id: found && Math.floor(found / 10), category: own || null }
+  return { party_id, category: own || null }
 }
 
 const amount = (name: keyof AdvanceReportRow & string, head: string, sum: true | 'main' = true): Column<AdvanceReportRow> => ({
