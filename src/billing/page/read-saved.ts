@@ -1,4 +1,4 @@
-// Reads a saved bill for its page and its copies on paper, with the names of its fixed assets. Null when there is none.
+// Reads a saved bill for its page, with the names of its fixed assets. Null when there is none.
 import { must } from '../../toolkit/page/ask.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
 
