@@ -10,6 +10,9 @@ import type { KeptRow } from './kept-rows.ts'
 import type { ListTableOptions } from './list-table.ts'
 import { saysOf } from './row-menu.ts'
 
+/** A blank at which no line ends: in a narrow column, "by Asha" goes below the time at which Asha created the record. */
+const noBreak = '\u00a0'
+
 /** What the list filter adds to the rows. */
 export interface FilterMarks<Row> {
   /** The names of the columns in which a record matched. */
@@ -46,7 +49,7 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
     const maker = column === makers && createdTexts(record(row))?.[1]
     const second = (column.second || maker) && [column.second?.(row), maker && `Created by: ${maker}`].filter(Boolean).join(' · ')
     const hangs = column.kind === 'date' && !column.wide && 'hangs'
-    const made = column === created && (makers ? createdTexts(record(row))?.[0] : createdLine(record(row))) // undefined: it is still to be read
+    const made = column === created && (makers ? createdTexts(record(row))?.[0] : createdLine(record(row))?.replace(/ (?!by )/g, noBreak)) // undefined: it is still to be read
     const isMade = made !== false && made !== ''
     const under =
       (second || isMade) &&
