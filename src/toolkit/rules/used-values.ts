@@ -3,7 +3,7 @@ export const identity = ['brand_name', 'category', 'model_name', 'variant'] as c
 export type Identity = (typeof identity)[number]
 export type Described = { [field in Identity]?: string | null }
 
-const bare = (value: string | null | undefined) => (value ?? '').trim()
+const bare = (value: string | null | undefined) => String(value ?? '').trim() // an add-on's products may have a model such as 3310 as a number
 /** A text for comparing: in lower case, without blanks around it. */
 export const comparable = (value: string | null | undefined) => bare(value).toLowerCase()
 
