@@ -89,7 +89,8 @@ export const core = {
   /** What went wrong before the first page could say it; null from the second time on. */
   getStartMessage: local<string | null>('read', null),
 
-  getSettings: cached<{ success: boolean; data: AppSettings }, void, { data: AppSettings | null }>('getSettings', {
+  getSettings: cached<{ success: boolean; data: AppSettings }, { refresh?: boolean } | void, { data: AppSettings | null }>('getSettings', {
+    send: () => ({}),
     done: both,
     answer: ({ data }) => ({ success: true, data: data ?? {} }),
     otherwise: { success: false, data: {} },

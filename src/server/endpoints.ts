@@ -480,7 +480,7 @@ export interface Endpoints {
   getSalesReturn_recon: Args<'getSalesReturn_recon'>
   getSales_recon: Args<'getSales_recon'>
   getSchoolFeeBreakup_desk: Unknown
-  getSettings: Args<'getSettings'>
+  getSettings: object
   getSingleParticular_desk: { id: Args<'getSingleParticular'> }
   getStateHeatmapData: Args<'getStateHeatmapData'>
   getStates_desk: Args<'getStates'>

@@ -15,7 +15,8 @@ export async function guardEditDelete<T>(action: () => T): Promise<Awaited<T> | 
 async function isAllowed() {
   let asking = 'Unable to load settings'
   try {
-    if (!settingsOf(await must('getSettings')).edit_delete_pwd_enabled) return true
+    const settings = await must('getSettings', { refresh: true }) // another PC may just have switched the password on
+    if (!settingsOf(settings).edit_delete_pwd_enabled) return true
     asking = 'Could not verify the password — please try again.'
     return await isGiven()
   } catch (error) {
