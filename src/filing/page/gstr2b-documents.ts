@@ -48,6 +48,7 @@ export function openStatementDocuments() {
   const search = the<HTMLInputElement>('#docSearch')
   const list = listTable<ShownRow>({
     into: the('#documents'),
+    title: 'GSTR-2B',
     number: false,
     grows: 25,
     ownCreated: true,
@@ -58,6 +59,7 @@ export function openStatementDocuments() {
     empty: 'No documents in this section.',
     unfound: 'Nothing matches your search.',
     foot: found => totalRow(tabs[tab === 'log' ? 'b2b' : tab].columns, recordsOf(found)),
+    footStays: true,
   })
   listCursor(list, { leave: () => search.focus(), search })
 
