@@ -34,20 +34,21 @@ export function previewClient(select: HTMLSelectElement, changed: () => void): (
     changed()
   })
 
-  const orgs = new Map<string, Org>()
+  async function read(code: string) {
+    const reply = await ask('eventOrgPreview', code)
+    const why = refusal(reply, 'Could not load this client')
+    if (!why) return reply.data && Object.keys(reply.data).length > 0 ? reply.data : sample
+    orgs.delete(code) // the next preview asks again
+    ui.toast(why, 'error')
+    return sample
+  }
+  /** The organisations by customer, also those that are still being read. */
+  const orgs = new Map<string, Promise<Org>>()
   return async () => {
     await ready
     const code = select.value
     if (!code) return sample
-    const known = orgs.get(code)
-    if (known) return known
-    const reply = await ask('eventOrgPreview', code)
-    const why = refusal(reply, 'Could not load this client')
-    if (why) {
-      ui.toast(why, 'error')
-      return sample
-    }
-    const org = reply.data && Object.keys(reply.data).length > 0 ? reply.data : sample
+    const org = orgs.get(code) ?? read(code)
     orgs.set(code, org)
     return org
   }
