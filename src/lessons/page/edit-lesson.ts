@@ -115,8 +115,9 @@ export function editLesson({ lesson, modules, module, saved, left }: Editing) {
     saved(module_key)
   })
   button.addEventListener('click', save)
-  box.addEventListener('keydown', event => {
-    if (event.key !== 'Enter' || !(event.target as Element).matches('input')) return
+  // On the pop-up around the box: after a click beside the fields the cursor is there.
+  box.parentElement!.addEventListener('keydown', event => {
+    if (event.key !== 'Enter' || (event.target as Element).matches('textarea, select, button')) return
     event.preventDefault()
     void save()
   })
