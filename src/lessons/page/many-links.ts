@@ -123,6 +123,8 @@ export function manyLinks(module: Module, lessons: () => readonly Lesson[], relo
     if (!drop || save.textContent !== 'Save All') return
     rows.splice(Number(drop), 1)
     draw()
+    const left = list.querySelectorAll<HTMLElement>('[data-drop]')
+    ;(left[Number(drop)] ?? left[rows.length - 1] ?? the('#bulkBack', box)).focus()
     save.disabled = !rows.some(({ info, status }) => info && status !== SAVED)
   })
   text.focus()
