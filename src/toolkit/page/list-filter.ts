@@ -30,7 +30,8 @@ const filters = new Map<AnyList, Filter>()
 export const config = { caseSensitive: false, wholeWord: false, highlight: true }
 
 const now = () => today(new Date())
-const isVisible = ({ into }: AnyList) => into.checkVisibility()
+/** True for a list that the user sees. An add-on may mark an element whose lists shall have no filter. */
+const isVisible = ({ into, body }: AnyList) => into.checkVisibility() && !body.closest('[data-tf-skip]')
 /** The conditions of a list, and the details shown below its rows; both empty without a filter. */
 export const filterOf = (list: AnyList) => filters.get(list) ?? { conditions: [], notes: [] }
 /** The lists that the user sees and that have records. */

@@ -55,6 +55,9 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   // An add-on can say which record a row stands for.
   const named = `window.TallyFilterDeep = { rowId: () => 7 }; const refs = TallyFilter.rowRefs(document.querySelector('tr[data-rk]')); delete window.TallyFilterDeep; refs`
   expect(await page.evaluate(named)).toEqual(['sales:7'])
+  // It can also keep the filter away from a list.
+  const kept = `const { dataset } = document.querySelector('#page'); dataset.tfSkip = ''; const kept = TallyFilter.tables(); delete dataset.tfSkip; kept`
+  expect(await page.evaluate(kept)).toEqual([])
 
   // The same holds for records that are read later.
   const [oldest] = await db.query<{ id: number; inv_num: string; inv_date: string }>(
