@@ -19,7 +19,7 @@ import { holds } from '../hr/rules/roles.ts'
 import { gratuityOf } from '../hr/rules/salary.ts'
 import { listIn } from '../hr/rules/settings.ts'
 import { dayText } from '../hr/rules/words.ts'
-import { addMonths, isDay, monthEnd, monthStart, today } from '../toolkit/rules/calendar.ts'
+import { addMonths, isDay, monthEnd, monthStart, nearest, today } from '../toolkit/rules/calendar.ts'
 import { roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -73,7 +73,8 @@ async function found(db: Database, emp_id: number, lwd: string) {
     adv_recovery: roundMoney(advances.reduce((sum, { rem_adv_amt }) => sum + Number(rem_adv_amt), 0)),
     service_years: yearsBetween(person.doj, lwd),
     monthly_gross: monthly,
-    to_enter: sumOf(months.map(from => due(emp_id, { from, to: monthEnd(from) }).gross)),
+    // The last day ends the wages, also of an exit that isn't saved yet.
+    to_enter: sumOf(months.map(from => due(emp_id, { from, to: nearest(lwd, from, monthEnd(from)) }).gross)),
   }
 }
 
