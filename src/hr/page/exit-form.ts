@@ -22,6 +22,7 @@ import {
   SETTLED,
   type Settlement,
   settlementFields,
+  stageIn,
 } from '../rules/exits.ts'
 import type { Template } from '../rules/letters.ts'
 import { finalStatement } from '../rules/papers.ts'
@@ -76,7 +77,7 @@ export async function exitForm(exit?: Exit) {
       { name: 'exit_interview', label: 'Exit interview notes', kind: 'lines', wide: 6 },
       { name: 'remarks', label: 'Remarks', kind: 'lines', wide: 6 },
     ],
-    values: exit ?? { exit_type: 'resignation', status: '1', resign_date: now, notice_days: notice },
+    values: exit ? { ...exit, status: stageIn(exit) } : { exit_type: 'resignation', status: '1', resign_date: now, notice_days: notice },
     note: html`Harlo records the settlement. Pay it through NIVRA Payroll (salary payment) and recover advances in NIVRA so the books stay correct.`,
     placed(form, popup) {
       popup.classList.add('exit-form')

@@ -2,7 +2,7 @@
 import { must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { type Exit, exitStages } from '../rules/exits.ts'
+import { type Exit, exitStages, stageIn } from '../rules/exits.ts'
 import { pill } from '../rules/tones.ts'
 import { dayText } from '../rules/words.ts'
 import { figuresOf } from './cards.ts'
@@ -11,7 +11,7 @@ import { personColumn } from './requests.ts'
 import { openingList } from './rows.ts'
 import { type At, hrScreen } from './screen.ts'
 
-const stageOf = ({ status }: Exit) => exitStages[status] ?? exitStages['0']!
+const stageOf = (exit: Exit) => exitStages[stageIn(exit)]!
 
 async function draw({ into, tools, isOver }: At) {
   tools.innerHTML =

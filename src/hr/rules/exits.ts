@@ -15,6 +15,8 @@ export const exitStages: Record<string, readonly [label: string, tone: Tone, emp
   4: ['Withdrawn', 'bad', '1'],
 }
 export const [SETTLED, WITHDRAWN] = ['3', '4']
+/** Returns the stage of an exit; '0' for one that Nivra doesn't know. */
+export const stageIn = ({ status }: { status: string }) => (Object.hasOwn(exitStages, status) ? status : '0')
 /** True until the employee has left or has withdrawn the resignation. */
 export const isUnderWay = (status: string) => ['0', '1', '2'].includes(status)
 export const exitTypes = {
