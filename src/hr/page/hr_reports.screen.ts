@@ -159,7 +159,7 @@ function drawCatalogue({ into }: At) {
   )}</div>`.text
   the('.asks', into).addEventListener('click', ({ target }) => {
     const r = (target as Element).closest<HTMLElement>('[data-report]')?.dataset.report
-    if (r) void screen.turn({ r })
+    if (r) void screen.open({ r })
   })
 }
 

@@ -54,6 +54,8 @@ export interface HrScreen {
   reload: () => Promise<void>
   /** Changes some fields of the address, keeps the others, and draws the tab. */
   turn: (changes: View) => Promise<void>
+  /** Like `turn`, for a view that has little in common with the old one: the old content goes at once, not when the new one is complete. */
+  open: (changes: View) => Promise<void>
 }
 
 interface Screen {
@@ -211,5 +213,5 @@ export function hrScreen({ tabs, field = 'tab', tabIfUnknown, keeps = [] }: Scre
     row.scrollIntoView({ block: 'nearest' })
   }
   void draw()
-  return { reload, turn: changes => to({ ...viewNow(), ...changes }, true) }
+  return { reload, turn: changes => to({ ...viewNow(), ...changes }, true), open: changes => to({ ...viewNow(), ...changes }) }
 }
