@@ -106,3 +106,11 @@ test('a GSTIN that is added later moves bills to B2B; shares of tax add up to th
   expect([invoices.map(({ from }) => from), creditNotes.length]).toEqual([[`GVS/${year}/1`, `FR/${year}/1`], 1])
   expect(await disagreements(db)).toEqual([])
 })
+
+test('credit notes stay apart in books in which another program has numbered those of several bills', async () => {
+  const { db, sell, takeBack } = await emptyShop()
+  for (let note = 0; note < 2; note++) await takeBack([await sell('C', [['rice', 2, 100]])], [1])
+  await db.update('sales_return_mas', { id: 2 }, { group_id: 1 })
+  expect((await gstWorkbook(db, { from: day, to: day })).returns.map(({ id }) => id)).toEqual([1, 2])
+  expect(await disagreements(db)).toEqual([])
+})

@@ -4,7 +4,7 @@ import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, sumOf } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import { documents, entriesOf, type Kind, postingsOf } from './documents.ts'
-import { isDeclared, type Span, type TaxedDocument, taxedBills, taxedFees, taxedReturns, taxesOf } from './gst.ts'
+import { isDeclared, noteOf, type Span, type TaxedDocument, taxedBills, taxedFees, taxedReturns, taxesOf } from './gst.ts'
 import { heads } from './heads.ts'
 
 export const taxes = ['igst', 'cgst', 'sgst'] as const
@@ -56,7 +56,7 @@ const declared = [
     kind: 'salesReturn',
     of: taxedReturns,
     sign: -1,
-    by: account('salesReturn', 'CASE WHEN r.group_id > 0 THEN r.group_id ELSE r.id END', 'JOIN sales_return_mas r ON r.id = h.sales_rt_id'),
+    by: account('salesReturn', noteOf.id, `JOIN sales_return_mas r ON r.id = h.sales_rt_id ${noteOf.join}`),
   },
 ] as const
 
