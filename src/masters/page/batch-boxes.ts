@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { typedDay } from '../../toolkit/rules/conditions.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { money, roundMoney } from '../../toolkit/rules/inr.ts'
 import type { BarcodeType, Batch, BatchPrices, Product } from '../operations.ts'
 import type { LabelBatch } from '../rules/label.ts'
 import { discountFor, priceAfter, type Rate, typeFields } from '../rules/prices.ts'
@@ -92,7 +92,7 @@ export function batchPart(
     for (const { discount, price } of types) {
       const saved = isPopup ? exact[price] : exact[price] || undefined // with a price of 0, bills count the discount
       const shown = saved ?? priceAfter(figure(discount), figure('mrp'), rate())
-      box(price).value = shown === undefined ? '' : Number(shown).toFixed(2)
+      box(price).value = shown === undefined ? '' : roundMoney(Number(shown)).toFixed(2) // 100% off leaves a hair below 0
     }
     tellOther()
     showBilled()
