@@ -8,7 +8,7 @@ const rapid = 500
 const memory = '__nivraLastPointer'
 
 type By = 'touch' | 'mouse' | 'key' | ''
-let by = (sessionStorage.getItem(memory) ?? '') as By // a tapped link opens a page that focuses its first box
+let by: By = ''
 let aimedAt: Element | null = null
 let lastTap = { at: 0, box: null as HTMLElement | null }
 /** The box that the user has tapped, and that may have the keyboard. */
@@ -57,15 +57,18 @@ function release(box: Element) {
 }
 
 function came(how: By) {
-  if (how !== by) sessionStorage.setItem(memory, how)
+  if (how === by) return
   by = how
+  try {
+    sessionStorage.setItem(memory, how)
+  } catch {} // full: only the next page doesn't know
 }
 
 function pressed({ target, pointerType }: PointerEvent) {
   if (!(target instanceof Element)) return
   const focused = isTextBox(document.activeElement) ? document.activeElement : null
   const box = boxAt(target) ?? (focused && aims(target, focused) ? focused : null)
-  if (pointerType === 'mouse') {
+  if (pointerType !== 'touch' && pointerType !== 'pen') {
     came('mouse')
     aimedAt = target
     lastTap = { at: 0, box: null }
@@ -108,6 +111,9 @@ function typed({ isTrusted }: KeyboardEvent) {
 
 /** Lets a touch open the system's keyboard only for the box that was tapped. */
 export function installTouchKeyboard() {
+  try {
+    by = (sessionStorage.getItem(memory) ?? '') as By // a tapped link opens a page that focuses its first box
+  } catch {} // the browser may keep nothing
   addEventListener('pointerdown', pressed, true)
   addEventListener('keydown', typed, true)
   addEventListener('focus', focused, true)
