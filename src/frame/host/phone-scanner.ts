@@ -76,7 +76,9 @@ export async function openPhoneScanner(file: (path: string) => Served | undefine
     async close() {
       for (const phone of sockets.clients) phone.terminate()
       sockets.close()
-      await new Promise(done => server.close(done))
+      const closed = new Promise(done => server.close(done))
+      server.closeAllConnections() // phones keep theirs open for a minute
+      await closed
     },
   }
 }
