@@ -63,14 +63,14 @@ export function inForm<Asked>(form: Form | undefined, asked: Asked): Asked {
 }
 
 /**
- * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing in place of an empty record, { id: 5 } in place of 5, and a
- * list where the row says its `order`. Operations that save nothing or have an `order` also take 5 in place of a record, for its first
- * field. A lone value may have any name, but a number for an operation that saves must be called `id`.
+ * Returns what a page gives an operation, in the shape that `form` says. Add-ons may give nothing or [] in place of an empty record, { id: 5 } in place of 5,
+ * and a list where the row says its `order`. Operations that save nothing or have an `order` also take 5 in place of a record, for its first field. A lone
+ * value may have any name, but a number for an operation that saves must be called `id`.
  */
 export function shaped(form: Form | undefined, given: unknown, { effect, order }: Pick<Operation, 'effect' | 'order'>): unknown {
   const saves = effect === 'write' || effect === 'aside'
   const isRecord = form?.kind === 'record' && !form.mayBeNull
-  if (given === undefined || given === null) return isRecord ? {} : given
+  if (given === undefined || given === null || (isRecord && Array.isArray(given) && given.length === 0)) return isRecord ? {} : given
   if (Array.isArray(given)) return order ? Object.fromEntries(order.map((name, at) => [name, given[at]])) : given
   if (typeof given !== 'object') return isRecord && (!saves || order) ? { [order?.[0] ?? form.fields![0]!.name]: given } : given
   const [name, ...others] = Object.keys(given)

@@ -53,6 +53,7 @@ test.each([
   ['getStudentsByBatch', [7, 8], { effect: 'read' }, [7, 8]],
   ['getTotalPlateByProduct', 7, { effect: 'read' }, { prod_id: 7 }],
   ['getDebtorsList', null, { effect: 'read' }, {}],
+  ['getSettings', [], { effect: 'cached' }, {}],
   ['getStates', undefined, { effect: 'cached' }, undefined],
   ['cancel-ewaybill', 7, { effect: 'aside' }, 7],
   ['verifyOtp', '123456', { effect: 'write', order: ['otp', 'user_id'] }, { otp: '123456' }],
