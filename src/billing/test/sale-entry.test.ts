@@ -478,7 +478,7 @@ test('an add-on puts lines into the list itself, and works out their figures one
   const rows = await page.evaluate(() => {
     const { billingItems, updateRowCalculations } = window as unknown as { billingItems: BillingItem[]; updateRowCalculations(index: number): void }
     const { amount: _none, ...fresh } = billingItems[0]!
-    billingItems.push(fresh as BillingItem, { ...fresh, qty: '3' } as unknown as BillingItem) // the text of a box
+    billingItems.push(fresh as BillingItem, { ...fresh, qty: '3', amount: '60.00' } as unknown as BillingItem) // the texts of boxes
     updateRowCalculations(1)
     updateRowCalculations(2)
     return document.querySelectorAll('#billingTableBody tr').length

@@ -28,7 +28,22 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
-const figures = ['qty', 'free_qty', 'prod_price', 'cp', 'mrp', 'productDiscount', 'cgst', 'sgst'] as const
+const figures = [
+  'qty',
+  'free_qty',
+  'prod_price',
+  'cp',
+  'mrp',
+  'productDiscount',
+  'discPercentage',
+  'cgst',
+  'sgst',
+  'exclusivePrice',
+  'amount',
+  'cgstAmount',
+  'sgstAmount',
+  'totalAmount',
+] as const
 /** Returns a line with numbers where an add-on has written the texts of boxes, such as "100.00". */
 function withNumbers(line: BillingItem): BillingItem {
   const texts = figures.filter(field => typeof line[field] === 'string')
