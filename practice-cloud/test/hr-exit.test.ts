@@ -26,7 +26,7 @@ async function open() {
 }
 
 test('resigning twice makes one exit, and the employee’s status follows the stage that HR gives it', async () => {
-  const { ask, must, statOf, deepika, rekha } = await open()
+  const { ask, must, db, statOf, deepika, rekha } = await open()
   for (let time = 0; time < 2; time++) expect(await ask('harloResign_desk', { reason: 'Studies' }, employee)).toMatchObject({ success: true })
   const exits = async () => ((await must('harloExitList_desk')).data as Exit[]).filter(({ emp_id }) => emp_id === deepika)
   const [exit, ...others] = await exits()
@@ -59,6 +59,8 @@ test('resigning twice makes one exit, and the employee’s status follows the st
   const fields = { emp_id: rekha, exit_type: 'retirement', status: '3', resign_date: now, notice_days: '0', lwd: now, bonus: '500', id: 0, clearance: [] }
   for (let time = 0; time < 2; time++) await must('harloExitSave_desk', fields) // its answer got lost
   expect(((await must('harloExitList_desk')).data as Exit[]).filter(({ emp_id }) => emp_id === rekha)).toMatchObject([{ net_settlement: 500 }])
+  await db.insert('harlo_exit', { emp_id: deepika, status: '9' }) // another program's
+  await must('harloExitSave_desk', { ...exit, status: '2' })
 })
 
 test('whoever has left still finds his payslips and letters, and requests of his people go to the manager above him', async () => {
