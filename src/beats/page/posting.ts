@@ -111,7 +111,7 @@ export function posting({ changed, markPosted, me }: Around) {
       },
       { name: cus_name, party: cus_id },
       due,
-      { total_amount: amount, entry_date: inYear(coll_date), mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: pay_mode === cash ? undefined : ref_no },
+      { total_amount: amount, entry_date: inYear(coll_date), mode: pay_mode === cash ? 'cash' : 'bank', bank_ref_no: ref_no },
     )
   }
 
