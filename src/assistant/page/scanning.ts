@@ -14,12 +14,13 @@ const BEGIN_MS = [1200, 5000, 11_000]
 const DONE_MS = 450
 
 /**
- * Keeps Alt keys from acting on the page below while this pop-up is open. `saves`: Alt+S presses the main button of the pop-up. Returns the function that ends
- * this.
+ * Keeps Alt keys from acting on the page below while this pop-up is open, also while its paper is shown large. `saves`: Alt+S presses the main button of the
+ * pop-up. Returns the function that ends this.
  */
 export function keepsAlt(modal: HTMLElement, { saves = false } = {}) {
   const away = saves ? /^Alt\+(?!S$)/ : /^Alt\+/
-  return addKeys([{ key: '*', layer: 'popup', keeps: away, when: () => topModal() === modal, act: event => (away.test(keyName(event)) ? undefined : false) }])
+  const isOnTop = () => topModal() === modal || topModal()?.id === 'filePreview'
+  return addKeys([{ key: '*', layer: 'popup', keeps: away, when: isOnTop, act: event => (away.test(keyName(event)) ? undefined : false) }])
 }
 
 /** Covers the page with the paper that is being read, until `close` is called. `cancelled` resolves when the user presses Cancel. */

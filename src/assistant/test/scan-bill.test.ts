@@ -61,6 +61,10 @@ test('a photograph fills the purchase; unknown goods and suppliers are entered o
     'Suggested — check',
   ])
   await page.mouse.click(5, 300) // a press beside the review doesn't close it
+  await page.click('.scan-thumb')
+  await page.waitForSelector('#filePreview.show')
+  for (const key of ['Alt+H', 'Escape']) await press(page, key) // Home would lose the review
+  await page.waitForSelector('#filePreview', { hidden: true })
   await page.focus('[data-line="2"] [data-field=product]')
   for (const key of ['ArrowUp', 'Enter']) await press(page, key) // "Skip this line"
   await page.focus('[data-line="0"] [data-field=product]')
