@@ -61,8 +61,9 @@ export function progressElsewhere(history: readonly LogRow[], { sent, isNil }: P
   const known = Object.entries(sent)
   if (!known.every(([step, { ref }]) => history.some(row => row.step === step && row.ok === 1 && row.ref_id === ref))) return
   const now = progressOf(history, way, isNil)
-  const names = new Set([...Object.keys(now.sent), ...Object.keys(sent)]) as Set<Sending>
-  return [...names].some(step => now.sent[step]?.ref !== sent[step]?.ref) ? now : undefined
+  const newest = (of: string) => history.find(({ step, ok }) => step === of && ok === 1)?.ref_id
+  const isFurther = known.some(([step, { ref }]) => newest(step) !== ref) || Object.keys(now.sent).some(step => !Object.hasOwn(sent, step))
+  return isFurther ? now : undefined
 }
 
 /** True when the portal has processed a step without errors. */

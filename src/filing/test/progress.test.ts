@@ -76,6 +76,7 @@ test('steps done on another PC are taken over; a log that lacks the steps sent f
   expect(after(own, ['SAVE', 'A'], ['PROCEED', 'B'], ['SAVE', 'C'])?.sent).toEqual({ SAVE: { ref: 'C', status: undefined } })
   expect(after({ SAVE: { ref: 'A' } }, ['SAVE', 'old'], ['PROCEED', 'old'])).toBeUndefined()
   expect(after({}, ['SAVE', 'A'])?.sent.SAVE?.ref).toBe('A')
+  expect(after({ PROCEED: { ref: 'B' } }, ['PROCEED', 'B', '', 'Nil return'])).toBeUndefined() // sent from here, whatever the log calls it
 })
 
 test('errors are found in the portal’s report with section, document and reason, however deep they are', () => {
