@@ -64,7 +64,7 @@ export function daysOf(month: string, isQuarter = false) {
 export const spanOf = ({ from, to }: { from: string; to: string }) => (from.slice(0, 7) === to.slice(0, 7) ? 'month' : 'quarter')
 export const endsQuarter = (month: string) => Number(month.slice(5, 7)) % 3 === 0
 
-const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.max(0, minutes) % 60)] as const
+const hours = (minutes = 0) => [Math.floor(Math.max(0, minutes) / 60), two(Math.floor(Math.max(0, minutes) % 60))] as const
 /** When so many minutes are left, the page warns that the connection ends. */
 const ENDS_SOON = 20
 /**
