@@ -117,8 +117,11 @@ function byRecipient<Row extends Taxed, Own extends object>(
   return [...recipients].map(([ctin, papers]) => ({ ctin, papers: [...papers.values()] }))
 }
 
+/** Returns the rows of a section. A reply without a list has none. */
+const rowsOf = <Row>(reply: Reply<Row> | null | undefined): Partial<Row>[] => (Array.isArray(reply?.rows) ? reply.rows.filter(Boolean) : [])
+
 const hsnEntries = (reply: Reply<HsnRow> | undefined) =>
-  (reply?.rows ?? [])
+  rowsOf(reply)
     .filter(({ hsn }) => text(hsn).trim())
     .map((row, place): ReturnHsn => {
       const hsn_sc = text(row.hsn).trim()
@@ -154,23 +157,24 @@ function documentKinds(rows: readonly Partial<SeriesRow>[]) {
  * Returns the GSTR-1 return as the GST portal takes it, from the rows of its six sections. Sections without rows are left out. The return's month is the month
  * of `toDate`.
  */
-export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Partial<ReturnData>): Gstr1Return {
+export function buildReturn(given?: Partial<ReturnData> | null): Gstr1Return {
+  const { b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate } = given ?? {}
   const org = b2b?.org ?? b2cs?.org ?? docs?.org
   const gstin = text(org?.org_gst || org?.org_gst_display) // the return may be that of a month before the composition scheme
     .trim()
     .toUpperCase()
   const ownState = gstin.slice(0, 2)
-  const invoices = byRecipient(b2b?.rows ?? [], ownState, {
+  const invoices = byRecipient(rowsOf(b2b), ownState, {
     id: ({ invId, invNum }) => text(invId) || invNum,
     value: ({ invValue }) => invValue,
     own: ({ invNum, invDate }) => ({ inum: text(invNum), idt: gstDate(invDate) }),
   })
-  const notes = byRecipient(cdnr?.rows ?? [], ownState, {
+  const notes = byRecipient(rowsOf(cdnr), ownState, {
     id: ({ noteId, noteNumber }) => text(noteId) || noteNumber,
     value: ({ noteValue }) => noteValue,
     own: ({ noteType, noteNumber, noteDate }) => ({ ntty: noteType || 'C', nt_num: text(noteNumber), nt_dt: gstDate(noteDate) }),
   })
-  const consumers = (b2cs?.rows ?? []).map((row): ReturnConsumers => {
+  const consumers = rowsOf(b2cs).map((row): ReturnConsumers => {
     const pos = stateCode(row.pos, ownState)
     const isInter = pos !== ownState
     return {
@@ -182,7 +186,7 @@ export function buildReturn({ b2b, b2cs, hsn, hsnB2c, docs, cdnr, toDate }: Part
       ...taxSplit(row.taxableValue, row.rate, isInter),
     }
   })
-  const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn), hsnEntries(hsnB2c), documentKinds(docs?.rows ?? [])]
+  const [hsn_b2b, hsn_b2c, doc_det] = [hsnEntries(hsn), hsnEntries(hsnB2c), documentKinds(rowsOf(docs))]
   return {
     gstin,
     fp: returnPeriod(text(toDate)),

@@ -84,6 +84,7 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
   const composition = { org: { org_gst: '', org_gst_display: '29ABCPL1234F1Z0' } }
   expect(buildReturn({ b2b: composition, toDate: '2026-09-30' }).gstin).toBe('29ABCPL1234F1Z0') // for a month before the scheme
   expect(buildReturn({ toDate: '2026-09-30' })).toEqual({ gstin: '', fp: '092026', version: 'GST3.2.2', hash: 'hash' }) // no section could be read
+  expect(buildReturn(null)).toEqual(buildReturn({ b2b: { rows: [null] as never }, hsn: { rows: {} as never } }))
   const rows = [
     ['9983', 'Nos', 4],
     [' ', 'Nos', 1],
