@@ -17,8 +17,8 @@ import type { ProductBox } from './product-box.ts'
 import { worded } from './totals-block.ts'
 
 /**
- * Puts fields of the bill on the window, where other makers' add-ons read and set them. `names`: the field for each variable, such as `{ billingItems: 'lines'
- * }`.
+ * Puts fields of the bill on the window, where other makers' add-ons read and set them. `names`: the field for each variable, such as `{ selectedCustomer:
+ * 'party' }`.
  */
 export function publishState<Own extends object>(bill: Bill<Own>, names: Record<string, keyof (BillState & Own)>) {
   const live = (field: keyof (BillState & Own)) => ({
@@ -69,8 +69,15 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   }
   const areAssets = () => bill.goods !== undefined && (bill.now.salesType === 1 || Boolean(bill.catalogue.products[0]?.block_id))
 
-  publishState(bill, { billingItems: 'lines', selectedCustomer: 'party', existingInvoiceId: 'savedId' })
+  publishState(bill, { selectedCustomer: 'party', existingInvoiceId: 'savedId' })
   publishLive({
+    billingItems: {
+      get: () => bill.now.lines,
+      set(lines: BillingItem[]) {
+        for (const line of lines) Object.assign(line, withNumbers(line)) // the add-on may go on with the list that it has put there
+        bill.change({ lines })
+      },
+    },
     productList: ofCatalogue('products'),
     normalProducts: goods,
     batchIndex: ofCatalogue('batches'),
