@@ -89,7 +89,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),
       kotLabel: () => tableLine(openSeat()),
       canHold: (holdKey?: string) => seating.canHold(holdKey),
-      holdFields: () => openSeat() ?? {},
+      holdFields: () => structuredClone(openSeat()) ?? {},
       onResume: (entry: Parameters<typeof seatOf>[0]) => tables.sit(seatOf(entry)),
       afterHold() {
         leaveGuests()
@@ -134,7 +134,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
           if (isHere || (await serveGuests(bill, { ...row, visit }))) await seating.seatGuests(row.table.id, row.party)
           else if (!visit.so_mas_id || bill.now.lines.length === 0) openFloor()
         }),
-      holdFields: () => (guests() ? { soSync: guests() } : {}),
+      holdFields: () => (guests() ? { soSync: structuredClone(guests()) } : {}),
       afterHold: leaveGuests,
       beforeResume(entry: Parameters<typeof seatOf>[0]) {
         const seat = seatOf(entry)

@@ -207,8 +207,11 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
 })
 
 /** Returns the table, party and waiter of an order; null without a table. Old orders without a party number get party 1. */
-export const seatOf = ({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null =>
-  tableId ? { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName, ...(soSync && { soSync }) } : null
+export function seatOf({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null {
+  if (!tableId) return null
+  const seat = { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName }
+  return soSync ? { ...seat, soSync: { ...soSync, synced: { ...soSync.synced } } } : seat // add-ons may leave out `synced`
+}
 
 /** Returns what a held order sets on the bill, except customer and lines: note, discount, table, date and so on. `today`: the date if the order has none. */
 export const heldContent = (order: HeldOrder, today: string) => ({
