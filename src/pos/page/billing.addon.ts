@@ -35,6 +35,12 @@ salesPage.on(opened => {
   const { bill } = opened
   void collectOrPrint(opened)
   const counter = onDemand(() => openCounter(opened))
+  tables.know({
+    bill,
+    get counter() {
+      return counter()
+    },
+  })
   mode.follow({ whyNot: () => whyNot(bill), show: on => counter().show(on), counter })
 
   const asSeated = (line: BillingItem) => inArea(line, dining.extraOn(bill.now), bill.pricing())

@@ -62,6 +62,8 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
 
   /** Opens the floor over the counter by touch. Other views of the bill have none. */
   const openFloor = () => mode.isOn && floor.open()
+  /** Asks for the waiter and seats the bill, at the counter by touch. */
+  const seatGuests = async (id: number, party?: Party) => mode.isOn && seating.seatGuests(Number(id), partyOf(party))
 
   publish({
     PosFloor: {
@@ -86,7 +88,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
         remember(Number(invoiceId), invNum_pass ?? '', left)
       },
       lastBilled: (id: number) => (billed?.billId === Number(id) ? billed : undefined),
-      printInfo: (invoiceNo: string) => (billed?.invNo === invoiceNo ? dineInfo(billed) : undefined),
+      printInfo: (invoiceNo: string) => (billed && billed.invNo === invoiceNo ? dineInfo(billed) : undefined),
       kotLabel: () => tableLine(openSeat()),
       canHold: (holdKey?: string) => seating.canHold(holdKey),
       holdFields: () => structuredClone(openSeat()) ?? {},
@@ -100,13 +102,13 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
         openFloor()
         await dining.load()
       },
-      showWaiterFor: ({ id }: Known, party?: Party) => seating.seatGuests(Number(id), partyOf(party)),
+      showWaiterFor: ({ id }: Known, party?: Party) => seatGuests(id, party),
       /** Seats the bill at this table, and asks for the waiter. */
       startOnTable(id: number, party?: Party) {
         const row = rowOf({ id }, party)
         const isThere = seat()?.tableId === row?.table.id && seat()?.partyNo === row?.party
         if (row && !isThere) tables.sit({ ...seatAt(row, null), ...(guests() && { soSync: guests() }) })
-        return seating.seatGuests(Number(id), partyOf(party))
+        return seatGuests(id, party)
       },
       openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
       refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
@@ -131,7 +133,7 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       pickVisit: (visit: TableVisit, table: Known) =>
         withRow(table, visit.party_no, async row => {
           const isHere = guests()?.visitId === visit.visit_id
-          if (isHere || (await serveGuests(bill, { ...row, visit }))) await seating.seatGuests(row.table.id, row.party)
+          if (isHere || (await serveGuests(bill, { ...row, visit }))) await seatGuests(row.table.id, row.party)
           else if (!visit.so_mas_id || bill.now.lines.length === 0) openFloor()
         }),
       holdFields: () => (guests() ? { soSync: structuredClone(guests()) } : {}),

@@ -151,6 +151,8 @@ dining.whenTold(() => {
 })
 
 export const tables = {
+  /** Makes this the bill whose seat changes. Add-ons also seat bills that never were at the counter by touch. */
+  know: (shown: Shown) => void (now = shown),
   /** Connects the floor to the next bill. A new bill begins with the choice of a table. */
   follow(shown: Shown) {
     now = shown

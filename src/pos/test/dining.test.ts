@@ -238,6 +238,13 @@ test('guests’ order that is over when it is converted to a bill doesn’t swit
   await page.goto(`${origin}/billing`)
   await page.waitForFunction('window.TableQrPos?.isPending() === false')
   expect(await page.evaluate('PosMode.isActive()')).toBe(false)
+
+  // Add-ons can seat a bill there, too.
+  await page.evaluate('PosFloor.onResume({ tableId: 1, soSync: { visitId: 1, soMasId: 9 } })')
+  expect(await page.evaluate('PosFloor.canHold()')).toBe(true)
+  expect(await page.evaluate('PosFloor.holdFields()')).toMatchObject({ tableName: 'T1-A', soSync: { synced: {} } })
+  await page.evaluate('PosFloor.afterHold()')
+  expect(await page.evaluate('PosFloor.holdFields()')).toEqual({})
 })
 
 test('guests pay the price that they have seen on their phones where prices come from the MRP, whichever customer is billed', async () => {
