@@ -266,7 +266,12 @@ function withIdTexts(advance: Advance): Advance {
 }
 const sentAdvance = ({ ...data }: Advance) => ({ data: withIdTexts(data) })
 
-const sentIncome = (income: OtherIncome) => ({ data: idTexts(income, /^(id|tax_type|tax_id)$/) })
+/** Returns other income with the texts that servers were promised. Also GST within the state is one, "0"; without GST the tax type is the number 0. */
+function withTaxTexts(income: OtherIncome): OtherIncome {
+  const type = Object.fromEntries(income.cgst > 0 ? [['tax_type', String(income.tax_type)]] : [])
+  return { ...idTexts(income, /^(id|tax_type|tax_id)$/), ...type }
+}
+const sentIncome = ({ ...data }: OtherIncome) => ({ data: withTaxTexts(data) })
 
 /** `sent` is the id of a bill, or the day of a salary. Returns the id as it is, and the day without its time. */
 const idOrDay = (sent: string) => (/^-?\d+$/.test(sent) ? sent : dayWritten(sent))
