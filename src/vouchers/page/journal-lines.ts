@@ -76,6 +76,9 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       body().addEventListener('focusin', ({ target }) => {
         for (const { row } of lines) row.classList.toggle('current', row.contains(target as Node))
       })
+      body().addEventListener('focusout', ({ relatedTarget }) => {
+        if (document.hasFocus() && !body().contains(relatedTarget as Node | null)) for (const { row } of lines) row.classList.remove('current')
+      })
       focusFlow('#jvLines', [
         { at: '.side-box', Enter: from => lineAt(from).name },
         { at: '.ledger', Enter: from => (lineAt(from).isFilled() ? lineAt(from).toAmount() : undefined) },
