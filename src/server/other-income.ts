@@ -74,7 +74,7 @@ export const otherIncome: Subsystem = {
   answers: {
     getIncomeTypes_desk: async (_request, { db }) => done((await typeList(db)).map(({ id, income_name }) => ({ id, income_name }))),
     getOtherIncome_desk: async (_request, { db }) => done(await entriesOf(db)),
-    getOtherIncomeById_desk: async ({ id }, { db }) => done((await entriesOf(db, id))[0] ?? null),
+    getOtherIncomeById_desk: async ({ id }, { db }) => done((await entriesOf(db, id || 0))[0] ?? null),
     checkOtherIncomeAdjusted: isPaid,
     addOtherIncome_desk: async ({ data }, { db, user }) => done(await store(db, user.id, null, data)),
     async updateOtherIncome_desk({ data }, { db, user }) {
