@@ -259,7 +259,7 @@ export const billing = {
   'generate-invoice': write<InvoiceAnswer, SaleToSave['bill'], { data: InvoiceNumbers | null }>('generateInvoice_desk', {
     send: ({ origins, blocks, ...data }) => ({ data }),
     answer: ({ data }) => (data ? { success: true, ...data } : notDone('Something went wrong')),
-    otherwise: notDone,
+    otherwise: message => notDone(message || 'Something went wrong'),
   }),
   saveStockSales: write<boolean, StockTaken>('saveStockSales_desk', { send: data => ({ data }), done: succeeded, answer: succeeded, otherwise: false }),
   saveStockSalesBatch: write<boolean, BatchesTaken>('saveStockSalesBatch_desk', {
