@@ -21,7 +21,7 @@ import type { SavedBill } from '../../trade/operations.ts'
 import { addBillAction, makeMain } from '../../trade/page/bill-actions.ts'
 import { comesTo, replacesOthers } from '../../trade/page/changed-elsewhere.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
-import { openers, openSaved } from '../../trade/page/open-saved.ts'
+import { namesDocument, openers, openSaved } from '../../trade/page/open-saved.ts'
 import { knowsRates, NotYet, needSavable, tellNotYet, waitForLines } from '../../trade/page/save-bill.ts'
 import { billFromSaved } from '../../trade/rules/saved-bill.ts'
 import { challanOf, proformaOf } from '../rules/from-bill.ts'
@@ -151,6 +151,16 @@ salesPage.on(({ bill }) => {
     })
 })
 
+// This opener comes before the saved documents: an order that one of them left in the store would be loaded onto a later bill.
+openers.unshift({
+  asked(address) {
+    const id = toBeBilled.take()
+    return namesDocument(address) ? null : id
+  },
+  previews: true,
+  open: (bill, id) => loadOrder(bill as unknown as SaleBill, id),
+})
+
 const usual = async () => settingsOf(await must('getSettings')).gstPriceMode
 openers.push(
   {
@@ -165,7 +175,6 @@ openers.push(
       if (await openSaved(bill, noting(bill, id, read), { document: 'Challan', own })) the('#invoiceNo').title = 'Delivery Challan No.'
     },
   },
-  { asked: toBeBilled.take, previews: true, open: (bill, id) => loadOrder(bill as unknown as SaleBill, id) },
   // A proforma opens as a new bill, with its own number and date. The proforma itself can be saved again, too.
   {
     asked: address => address.get('performaEdit'),
