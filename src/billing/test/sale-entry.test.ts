@@ -471,6 +471,21 @@ test('an add-on puts the cursor into a line, and opens and closes a list of choi
   expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
 })
 
+test('what an add-on writes into the boxes of a bill counts in its total, and is saved', async () => {
+  const { page, db, scan, bill, code, text, generate } = await openCounter({ customer: 'Hotel Sagar' })
+  await scan((await code('Tata Salt'))[0]!.barcode)
+  await bill(1, 1)
+  await page.evaluate(() => {
+    const write = (box: string, value: string) => Object.assign(document.querySelector(box)!, { value })
+    write('#overallDiscountInput', '8')
+    ;(window as unknown as { updateTotals(): void }).updateTotals()
+    write('#specialNote', 'Ring twice')
+  })
+  expect(await text('#discountInput')).toBe('8.00')
+  await generate()
+  expect(await db.query('SELECT discount_amt, spec_note FROM bill_mas ORDER BY id DESC LIMIT 1')).toEqual([{ discount_amt: 8, spec_note: 'Ring twice' }])
+})
+
 test('an add-on puts lines into the list itself, and works out their figures one after the other; on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
   const { page, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
   await scan((await code('Tata Salt'))[0]!.barcode)

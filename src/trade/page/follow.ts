@@ -30,4 +30,6 @@ export function follow<Own extends object>(bill: Bill<Own>, selector: string, { 
     typing = false
   })
   box.addEventListener('change', () => void (box.value = read(bill.now))) // shows how it was understood
+  // An add-on may write into the box without an event: what it shows is saved.
+  bill.late.on(() => void (box.value !== read(bill.now) && bill.change(type(box.value))))
 }

@@ -1,6 +1,7 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
 import { publishProductFacts } from '../../masters/page/popup-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
+import { the } from '../../toolkit/page/dom.ts'
 import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
@@ -170,7 +171,10 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     },
     updateGroupSummary: () => {}, // called after each change of a line: the sums of the GST rates follow by themselves
     renderBillingTable: lookAgain,
-    updateTotals: lookAgain,
+    updateTotals() {
+      const discount = readAmount(the<HTMLInputElement>('#overallDiscountInput').value) ?? 0 // an add-on may have written it there
+      bill.change({ overallDiscount: Math.max(discount, 0), lines: bill.now.lines.map(asWritten) })
+    },
     applyGSTUIRules: lookAgain,
     recalcAllRowsForGstMode: () => bill.setInclusive(bill.now.inclusive),
     recalculateItemsForCustomerType: () => bill.setCustomerType(bill.now.customerType),
