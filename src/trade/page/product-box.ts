@@ -218,8 +218,8 @@ export function showProductBox(bill: Bill, table: ItemTable) {
     validate,
     offer: list.offer,
     /** Adds the picked product once if it is a service. False when it isn't, or can't be added yet. */
-    addService(product: Product) {
-      if (!isService(product)) return false
+    addService(product: Product | null) {
+      if (!product || !isService(product)) return false
       const before = quantity.value
       quantity.value = '1'
       validate()

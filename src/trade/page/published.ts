@@ -83,7 +83,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     normalProducts: goods,
     batchIndex: ofCatalogue('batches'),
     customers: ofCatalogue('customers'),
-    selectedProduct: ofEntry('product'),
+    selectedProduct: { ...ofEntry('product'), set: (product: BillingItem | null) => void (entry.product = product && withNumbers(product)) },
     scanResolvedBatchId: ofEntry('batchId'),
     skipPriceFocusAfterAdd: ofEntry('staysAfterAdd'),
     currentTaxType: {
