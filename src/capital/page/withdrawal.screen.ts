@@ -124,7 +124,7 @@ const form: Editor<SavedWithdrawal, Withdrawal> = {
     select('invest_withdrawal_id').addEventListener('change', () => {
       void showWay()
       share() // the amount may have been typed for another type
-      void keysWaitFor(showOwners())
+      if (typeNow()) void keysWaitFor(showOwners())
     })
     select('asset').addEventListener('change', showWay)
     for (const id of ['amount', 'interest']) box(id).addEventListener('input', share)
