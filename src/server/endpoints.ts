@@ -452,7 +452,7 @@ export interface Endpoints {
   getProductFrequencies_desk: Args<'getProductFrequencies'>
   getProductionEntriesByProduct: { prod_id: Args<'getProductionEntriesByProduct'> }
   getProductionReport: Args<'getProductionReport'>
-  getProducts_desk: Args<'getProducts'>
+  getProducts_desk: Args<'getProducts'> | Args<'knownProducts'>
   getProvisionFullSettlementGroupData_desk: Args<'getProvisionFullSettlementGroupData'>
   getProvisionList_desk: Args<'getProvisionList'>
   getPurchaseCreditorsList_desk: { fd: Args<'getPurchaseCreditorsList'>['fd']; td: Args<'getPurchaseCreditorsList'>['td']; cus_id: Args<'getPurchaseCreditorsList'>['cus_id'] }

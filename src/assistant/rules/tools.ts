@@ -6,13 +6,13 @@ import type { WidgetAccessRow } from '../../frame/operations.ts'
 import { isAllowedTile } from '../../frame/rules/menu-access.ts'
 import { openPages } from '../../frame/rules/open-pages.ts'
 import { tilesWith } from '../../frame/rules/tiles.ts'
-import type { Product } from '../../masters/operations.ts'
 import type { operations } from '../../operations.ts'
 import { type Day, indiaDay, looksLikeDay } from '../../toolkit/rules/calendar.ts'
 import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { paidTo } from '../../vouchers/rules/expense.ts'
+import type { KnownProduct } from '../operations.ts'
 import { type Section, topicsOf } from './knowledge.ts'
 
 type Operations = typeof operations
@@ -60,8 +60,9 @@ const cut = (items: Record<string, unknown>[], most = 40) => ({
   showing: Math.min(items.length, most),
   items: items.slice(0, most).map(filled),
 })
-/** Returns a product's price. A product without a batch has none, and its 0 is no price. */
-const priceOf = ({ batch_id }: Pick<Product, 'batch_id'>, price: number) => (price || batch_id !== null ? inr(price) : undefined)
+/** Returns a product's price; undefined when none was entered. A product without a batch has none, and its 0 is no price. */
+const priceOf = ({ batch_id }: Pick<KnownProduct, 'batch_id'>, price: number | null) =>
+  price === null || (price === 0 && batch_id === null) ? undefined : inr(price)
 /** The groups of ledgers that are told as a whole when they are searched for. */
 const wholeGroups = ['customers', 'suppliers', 'employees']
 const period = (given: Given) => ({ from: text(given.fromDate), to: text(given.toDate) })
@@ -173,7 +174,7 @@ export const tools: Record<string, Tool> = {
     parameters: search('product name, brand, model or barcode'),
     shownOn: 'product',
     otherwise: 'Could not load products',
-    asks: () => ({ products: ['getProducts'] }),
+    asks: () => ({ products: ['knownProducts'] }),
     tells: ({ products }, { search }) =>
       cut(
         products!

@@ -132,6 +132,9 @@ test('where the company’s cloud answers without figures, none are made up', as
   ])
   till.cloud.misbehave('getAIPeriodSummary_desk', { status: 200, data: { sales: { amount: 5, count: 1 } } }, 1)
   expect(await looks(['get_period_summary', dates])).toMatchObject([{ sales: { amount: '₹5.00' }, fee_collection: 'not available' }])
+  await till.cloud.books().update('prod_batch', {}, { cp: null }) // never entered
+  const [{ items }] = await looks(['get_products', { search: 'tata salt' }])
+  expect(items).toEqual([expect.not.objectContaining({ cost_price: expect.anything() })])
 })
 
 test('ledgers are searched by their names; customers also come as a whole group', () => {
