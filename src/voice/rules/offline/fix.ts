@@ -10,7 +10,7 @@ const rewrites: [RegExp, string][] = [
   [new RegExp(String.raw`\b(?:${proforma}) invoice\b`, 'gi'), 'proforma invoice'],
   [/\$\s*(?=\d)/g, ''],
   [/([a-z\d])\s*:\s*(?=[a-z\d])/gi, '$1 '],
-  [/\bm[\s.]*r[\s.]*p(?![a-z])(?:\s*\.(?!\d))*/gi, 'MRP'],
+  [/\bm[\s.]*r[\s.]*p(?![a-z])\.?(?:\s*\.(?!\d))*/gi, 'MRP'],
   [/\b(control|ctrl|alt|shift)\s*\+\s*/gi, '$1 '],
   [/\b(control|ctrl|alt)\s+(?:yes|ass|es)\b/gi, '$1 s'],
   [/^\s*(?:i['’]ll|ill|old|all|olt|alter)\s+([a-z])[.!]?\s*$/i, 'alt $1'],
