@@ -5,7 +5,7 @@ import { amountOf, byCategory, type Category, isCashAtBank, type LedgerRef, type
 import { linesOf, type NamePart, partText, splitLine, splitName } from '../../ledgers/rules/names.ts'
 import { briefDay, briefPeriod } from '../../ledgers/rules/sheets.ts'
 import type { StatementLine, StatementSection, TwoSidedModel } from '../../print/rules/statement-model.ts'
-import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { exactSum, roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import type { OtherIncomeRow } from '../operations.ts'
 import type { Head } from './receipts.ts'
 
@@ -95,14 +95,18 @@ export function balanceSheet(given: readonly StatementRow[], banks: readonly Ban
   const rows = given.map(onProperSide)
   const side = (stat: number) => byCategory(rows.filter(row => row.stat === stat)).flatMap(category => categoryLines(category, banks))
   const [left, right] = [side(0), side(1)]
-  const result = roundMoney(profit - loss)
-  if (result !== 0) {
-    const amount = Math.abs(result)
+  const result = profit - loss
+  if (roundMoney(result) !== 0) {
+    const amount = roundMoney(Math.abs(result))
     ;(result > 0 ? left : right).push({ kind: 'group', text: 'Profit & Loss A/c', outer: amount }, { kind: 'item', text: 'Current Period', inner: amount })
   }
-  const total = (lines: Line[]) => sumOf(lines.map(({ outer = 0 }) => outer))
-  const difference = roundMoney(total(right) - total(left))
-  if (difference !== 0) (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: Math.abs(difference) })
+  // Some servers send parts of a paisa. Rounded group by group, equal sides could differ by a paisa: only the whole sides are compared.
+  const whole = (stat: number, earned: number) => exactSum(rows.reduce((sum, row) => sum + (row.stat === stat ? amountOf(row) : 0), Math.max(earned, 0)))
+  const [liabilities, assets] = [whole(0, result), whole(1, -result)]
+  const difference = exactSum(assets - liabilities)
+  if (Math.abs(difference) >= 0.01)
+    (difference > 0 ? left : right).push({ kind: 'diff', text: 'Tally Difference – Correction Required', outer: roundMoney(Math.abs(difference)) })
+  const total = roundMoney(Math.max(liabilities, assets))
   return {
     title: 'Balance Sheet',
     period: briefPeriod(period),
@@ -110,7 +114,7 @@ export function balanceSheet(given: readonly StatementRow[], banks: readonly Ban
     leftHeader: 'Liabilities',
     rightHeader: 'Assets',
     fileBase: `Balance_Sheet_${briefDay(period.to)}`,
-    sections: [{ left, right, leftTotal: total(left), rightTotal: total(right), totalLabel: 'Total' }],
+    sections: [{ left, right, leftTotal: total, rightTotal: total, totalLabel: 'Total' }],
   }
 }
 

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { StatementRow } from '../../ledgers/operations.ts'
-import { balanceSheet, forFile, type Line, profitAndLoss } from '../rules/two-sided.ts'
+import { roundMoney } from '../../toolkit/rules/inr.ts'
+import { balanceSheet, forFile, type Line, profitAndLoss, type Section } from '../rules/two-sided.ts'
 
 const year = { from: '2025-04-01', to: '2026-03-31' }
 const short = (lines: Line[]) => lines.map(({ kind, text, inner, outer }) => [kind, text, inner ?? outer])
@@ -36,6 +37,16 @@ test('a balance sheet groups its ledgers, shows taxes with a turned balance on t
   ])
   expect([leftTotal, rightTotal, fileBase]).toEqual([2095, 2095, 'Balance_Sheet_31-Mar-26'])
   expect(right[5]!.opens).toEqual({ account: { id: 7, name: 'Canara Bank', kind: 'orgbank' } })
+})
+
+test.each([
+  ['equal sides with parts of a paisa', [100.004, 50.004, 50.004], 200.012, 0],
+  ['sides that differ by less than a paisa', [100.004], 100.01, 0],
+  ['sides that differ by a paisa', [100], 100.01, 0.01],
+])('a balance sheet compares its whole sides: %s', (_, assets, capital, difference) => {
+  const rows = [...assets.map((per_amt, place) => ({ per_amt, stat: 1, categary_order: 4 + place })), { per_amt: capital, stat: 0, categary_order: 1 }]
+  const [{ right, leftTotal, rightTotal }] = balanceSheet(rows, [], none, year).sections as [Section]
+  expect([right.find(({ kind }) => kind === 'diff')?.outer ?? 0, leftTotal, rightTotal]).toEqual([difference, roundMoney(capital), roundMoney(capital)])
 })
 
 test('the balance sheet shows a ledger’s name as it was entered, with owners who have nothing left', () => {
