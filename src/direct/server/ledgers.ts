@@ -143,7 +143,7 @@ export async function headLines(db: Database, head: number, span: { from: string
     const fill = (text: string) => text.replace('{name}', name).replace('{head}', (spent && nameOf(spent)) || 'Expense')
     const used = entry.kind === 'sale' ? advances.get(entry.doc) : undefined
     const toldBy = head === heads.advanceReceived ? [entry.name, used?.description ?? entry.narration] : entry.kind === 'expense' ? [entry.narration] : []
-    const details = toldBy.filter(Boolean).join(' - ')
+    const details = toldBy.every(Boolean) ? toldBy.join(' - ') : ''
     // Other programs on the same books know returns by `entry_stat`, and advances in their own accounts by this `source`.
     const isAdvance = says === 'parts' && (entry.kind === 'advanceReceived' || entry.kind === 'advancePaid')
     // A line of 0 is on the side where such entries usually are.

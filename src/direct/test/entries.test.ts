@@ -146,7 +146,7 @@ test('an advance is listed under the party that paid it, though its line says ca
   const { ask, db, party } = await aCompany({ on: '' })
   const adv_id = await saveAdvance(db, null, { adv_date: day, per_sub_id: heads.advanceReceived, cus_id: party, in_cash: 500, in_bank: 0 })
   const ledger = await ask('getParticularTransactionsl', { per_id: heads.advanceReceived, ...year })
-  expect(ledger.creditRows).toMatchObject([{ particulars: 'By Cash in Hand', party: 'कावेरी', details: 'कावेरी', amount: 500 }])
+  expect(ledger.creditRows).toMatchObject([{ particulars: 'By Cash in Hand', party: 'कावेरी', details: '', amount: 500 }])
 
   // The party's own ledger has the advance once a bill uses it, and the list of ledgers says the same.
   const listed = (await ask('getLedgerBalance', { fromDate: year.from, toDate: year.to, balances: true })) as unknown as Request[]
