@@ -25,7 +25,7 @@ import { mediaType, toUpload, uploadable } from '../rules/uploads.ts'
 
 /** So long a picture may take: one that hangs must not stop those after it. */
 const PATIENCE_MS = 60_000
-/** So many files are kept: a video's two layers, the picture before, and one to spare. */
+/** So many finished files are kept, and so many layers of videos' frames. */
 const KEPT = 4
 const shelf = 'greeting-files'
 
@@ -45,16 +45,17 @@ export function greetingsWork(
   consoles: Pick<Consoles, 'upload' | 'sessionOf'>,
 ) {
   let folder = ''
-  /** The names of the kept files, the oldest first. */
-  let made: string[] = []
+  /** The names of the kept files, the oldest first. Layers are read at once, and never take the place of a finished picture that the user may still save. */
+  const made = { finished: [] as string[], layers: [] as string[] }
+  const isKept = (name: string) => made.finished.includes(name) || made.layers.includes(name)
   const place = () => (folder ||= mkdtempSync(join(tmpdir(), 'nivra-greetings-')))
   const fileAt = (name: string) => join(place(), basename(name))
-  pictures.serve(shelf, async name => (made.includes(name) ? readFile(fileAt(name)) : undefined))
+  pictures.serve(shelf, async name => (isKept(name) ? readFile(fileAt(name)) : undefined))
 
-  function keep(name: string) {
-    made.push(name)
-    for (const old of made.slice(0, -KEPT)) void deleteQuietly(fileAt(old))
-    made = made.slice(-KEPT)
+  function keep(name: string, sort: keyof typeof made = 'finished') {
+    const names = made[sort]
+    names.push(name)
+    for (const old of names.splice(0, names.length - KEPT)) void deleteQuietly(fileAt(old))
     return `/${shelf}/${name}`
   }
 
@@ -85,7 +86,7 @@ export function greetingsWork(
 
   function madeFile({ made: address }: MadeFile) {
     const file = fileAt(address)
-    if (!made.includes(basename(address)) || !existsSync(file)) throw new Refusal('The greeting is no longer there. Please try again.')
+    if (!isKept(basename(address)) || !existsSync(file)) throw new Refusal('The greeting is no longer there. Please try again.')
     return file
   }
   const called = ({ name, ext }: MadeFile) => `${fileName(name).slice(0, 80)}.${ext === 'png' || ext === 'webm' ? ext : 'mp4'}`
@@ -113,7 +114,7 @@ export function greetingsWork(
           const { picture, ...measured } = await within(draw(options))
           const name = `${++count}.png`
           writeFileSync(fileAt(name), picture)
-          return { success: true, png: keep(name), ...measured }
+          return { success: true, png: keep(name, options.layer ? 'layers' : 'finished'), ...measured }
         } catch (error) {
           return orSay('Could not create the image')(error)
         }

@@ -179,6 +179,7 @@ test('a greeting that can’t be saved says so, and why', async () => {
   const { host, windows, desktop } = await openScreen('login')
   const ask = async (name: 'eventsRenderFrame' | 'eventsSaveFile', given: object) => arrived(await host.ask(name, given, windows.main)).answer
   const { png: made } = (await ask('eventsRenderFrame', {})) as RenderedFrame
+  for (let looks = 0; looks < 4; looks++) await ask('eventsRenderFrame', { layer: 'front' }) // of videos that the user looks at meanwhile
   const file = { name: 'Happy\tDiwali', ext: 'png', made }
   expect(await ask('eventsSaveFile', file)).toMatchObject({ success: true, filePath: expect.stringMatching(/Happy_Diwali\.png$/) })
   desktop.saveAs = async () => '/nowhere/diwali.png'
