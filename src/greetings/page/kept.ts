@@ -2,17 +2,25 @@
 import { keepText } from '../../toolkit/page/known.ts'
 import type { Greeting } from '../operations.ts'
 
+/** What the user has chosen while this PC's storage can't take it, by key. It counts until the page closes. */
+const unkept = new Map<string, string>()
 function read(key: string) {
   try {
-    return localStorage.getItem(key)
+    return unkept.get(key) ?? localStorage.getItem(key)
   } catch {
     return null
   }
 }
 
+function keepChoice(key: string, text: string) {
+  unkept.delete(key)
+  keepText(key, text)
+  if (read(key) !== text) unkept.set(key, text)
+}
+
 /** True unless the user has turned off the sound of greetings on this PC. */
 export const isSoundOn = () => read('nivra.events.sound') !== '0'
-export const keepSound = (on: boolean) => keepText('nivra.events.sound', on ? '1' : '0')
+export const keepSound = (on: boolean) => keepChoice('nivra.events.sound', on ? '1' : '0')
 
 export interface Design {
   style?: string
@@ -43,7 +51,7 @@ export function keptFor(code: string) {
     alerted: time('alerted'),
     /** Keeps the design that the user has chosen for a greeting. */
     keepDesign: ({ id }: Greeting, design: Design) =>
-      keepText(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
+      keepChoice(choiceKey, JSON.stringify({ ...choices(), [String(id)]: { ...choices()[String(id)], ...design } })),
     /** Returns the greeting in its chosen design. */
     inChosenDesign<G extends Greeting>(greeting: G): G {
       const { style = greeting.frame_style, color = greeting.frame_color } = choices()[String(greeting.id)] ?? {}

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { plainText } from '../../toolkit/rules/html.ts'
+import { isSoundOn, keepSound, keptFor } from '../page/kept.ts'
 import { asDrawn, footLines, frameMarkup, greetingName, initials, nameSize, palette } from '../rules/frame.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { boxCss } from '../rules/look.ts'
@@ -141,4 +142,15 @@ test('photos and videos are uploaded, twenty at once', () => {
   const photos = Array.from({ length: 23 }, (_, at) => `/home/gita/PHOTO${at}.JPG`)
   expect(toUpload(['a.txt', ...photos, 5, 'b.exe'])).toEqual(photos.slice(0, 20))
   expect([toUpload(undefined), mediaType('Diwali.MOV'), mediaType('jpg')]).toEqual([[], 'video/quicktime', undefined])
+})
+
+test('a design and the sound can be chosen also while the browser’s storage is full', () => {
+  const setItem = () => {
+    throw new Error('QuotaExceededError')
+  }
+  vi.stubGlobal('localStorage', { getItem: () => '{"7":{"style":"royal","color":"#b91c1c"}}', setItem })
+  keptFor('NIVRA1').keepDesign({ id: 7 }, { style: 'minimal' })
+  expect(keptFor('NIVRA1').inChosenDesign({ id: 7 })).toEqual({ id: 7, frame_style: 'minimal', frame_color: '#b91c1c' })
+  keepSound(false)
+  expect(isSoundOn()).toBe(false)
 })
