@@ -31,7 +31,9 @@ async function asBitmap(address: string, width = 0, height = 0) {
   surface.getContext('2d')!.drawImage(image, 0, 0, surface.width, surface.height)
   return surface.transferToImageBitmap()
 }
-const drawing = (svg: string, width: number, height: number) => asBitmap(`data:image/svg+xml,${encodeURIComponent(svg)}`, width, height)
+/** Returns an ornament's picture. Undefined when this PC can't draw it: then the video does without it. */
+const drawing = (svg: string, width: number, height: number) =>
+  asBitmap(`data:image/svg+xml,${encodeURIComponent(svg)}`, width, height).catch(error => void console.error('event video: ornament', error))
 
 /** The frame's layers for each look, so that the same look isn't drawn twice. */
 const looks = new Map<string, Promise<Layers>>()
@@ -58,24 +60,28 @@ async function draw(options: FrameOptions): Promise<Layers> {
   const front = await layer('front')
   if (!back.image || !front.image || !front.rect) throw new Error(front.message || back.message || 'Could not create the frame')
   const { corners = [], chakra, diyas } = back.anim ?? {}
-  const turning = async <T extends { svg: string; w: number; h: number }>({ svg, ...rest }: T) => ({ ...rest, image: await drawing(svg, rest.w, rest.h) })
+  const turning = async <T extends { svg: string; w: number; h: number }>({ svg, ...rest }: T) => {
+    const image = await drawing(svg, rest.w, rest.h)
+    return image ? [{ ...rest, image }] : []
+  }
   const [flame] = diyas?.flames ?? []
+  const lamps = diyas && (await drawing(diyas.base, diyas.w, diyas.h))
   return {
     width: front.width!,
     height: front.height!,
     rect: front.rect,
     back: back.image,
     front: front.image,
-    corners: await Promise.all(corners.map(turning)),
-    chakra: chakra ? await turning(chakra) : null,
-    diyas: diyas
+    corners: (await Promise.all(corners.map(turning))).flat(),
+    chakra: (chakra && (await turning(chakra))[0]) ?? null,
+    diyas: lamps
       ? {
           x: diyas.x,
           y: diyas.y,
           w: diyas.w,
           h: diyas.h,
           flames: diyas.flames,
-          image: await drawing(diyas.base, diyas.w, diyas.h),
+          image: lamps,
           flame: await drawing(diyas.flameSvg, flame?.w ?? 60, flame?.h ?? 100),
         }
       : null,
