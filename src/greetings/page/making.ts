@@ -80,6 +80,7 @@ export function fileMaker<File>(show: (progress?: Progress) => void, inBackgroun
     },
     /** Begins the file in the background, once the user has looked at the greeting for a second. `wanted` is undefined when no greeting is on show. */
     makeAhead(wanted: Wanted<File> | undefined) {
+      clearTimeout(timer)
       if (wanted && job?.key === wanted.key) return
       giveUp()
       if (!wanted || last?.key === wanted.key) return
