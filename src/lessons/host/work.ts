@@ -51,10 +51,11 @@ export function lessonsWork({ cloud, session, windows, desktop }: Host) {
       if (isOpen()) awaitedUntil = 0
       return state() ?? null
     },
-    tutorialPlayerSelect(index) {
+    tutorialPlayerSelect(index, from) {
       const now = state()
       if (!now?.list[index]) return null
       playing = { ...now, index }
+      if (from !== player) player!.tell('tutorialPlayerState', playing) // add-ons choose from other pages, too
       return playing
     },
     tutorialOpenExternal: async address => isWeb(address) && desktop.browse(address),

@@ -116,6 +116,8 @@ test('a lesson plays in a window of its own, which other screens use too; what w
   const fromAddOn = (name: string, args: unknown = null) =>
     page.evaluate(async (name, body) => (await (await fetch(`/host/${name}`, { method: 'POST', body })).json()).answer, name, JSON.stringify(args))
   expect(await fromAddOn('tutorialPlayerInit')).toMatchObject({ index: 1 })
+  await fromAddOn('tutorialPlayerSelect', 0)
+  await says(player, '#vCount', 'Video 1 of 2')
   await fromAddOn('tutorialPlay', { list: [{ video_url: 'https://learn.example.com/last' }] })
   await says(player, '#vCount', 'Video 1 of 1') // the player still is the window that plays
   const closed = new Promise(done => player.once('close', done))
