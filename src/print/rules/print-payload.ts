@@ -15,8 +15,8 @@ const printedLine = (line: BillingItem, isTaxed: boolean): PrintedLine => ({
   prod_name: line.prod_name,
   barcode: line.barcode,
   hsn_code: line.hsn_code,
-  uom: line.uom,
-  uom_id: line.uom_id,
+  uom: line.uom || '', // add-ons may leave out the unit
+  uom_id: line.uom_id || 0,
   qty: line.qty,
   free_qty: line.free_qty,
   mrp: line.mrp,
