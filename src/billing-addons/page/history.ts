@@ -110,7 +110,7 @@ export function installHistory(bill: Bill) {
   publish({
     PartyBuyHistory: {
       /** Looks again whether the panel is to be open for the bill's customer; null closes it. */
-      onCustomer: (party: Party | null = null) => void follow(party),
+      onCustomer: (party: Party | null = null) => void follow(party && bill.now.party), // an add-on's record may have its id as a text
       toggle,
       open: () => panel.shown() || toggle(),
       close: () => panel.shown() && leave(),
