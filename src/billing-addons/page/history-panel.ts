@@ -24,18 +24,22 @@ const quantitiesIn = (dock: HTMLElement) => [...dock.querySelectorAll<HTMLInputE
 function followBill(bill: Bill, isActive: () => boolean, changed: (typed: string | undefined) => void) {
   const product = the<HTMLInputElement>('#productSearch')
   let known = ''
-  let waiting: ReturnType<typeof setTimeout>
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  function look() {
+    waiting = undefined
+    if (!isActive()) return
+    const typed = product.value === known ? undefined : product.value
+    known = product.value
+    changed(typed)
+  }
   function follow() {
     clearTimeout(waiting)
-    waiting = setTimeout(() => {
-      if (!isActive()) return
-      const typed = product.value === known ? undefined : product.value
-      known = product.value
-      changed(typed)
-    }, 250)
+    waiting = setTimeout(look, 250)
   }
   for (const type of ['input', 'focus', 'blur']) product.addEventListener(type, follow) // who has picked a product goes on to its quantity
   bill.whenChanged((now, before) => now.lines !== before.lines && follow())
+  const looks = setInterval(() => waiting === undefined && product.value !== known && look(), 250) // that box is also filled and emptied without an event
+  atEnd(() => clearInterval(looks))
   return () => void (known = product.value)
 }
 
