@@ -90,7 +90,7 @@ export function historyPanel(bill: Bill, answerOf: (party: Party) => HistoryAnsw
   const view = historyView(bill, dock, () => shown && answerOf(shown))
   const { history, productOf, nameOf } = view
   const choices = (): Choices => ({ ...chosen, search: search.value, isAdding })
-  const draw = (fromTop = false) => shown && view.draw(shown, choices(), fromTop)
+  const draw = (fromTop = false) => shown && view.draw(bill.now.party ?? shown, choices(), fromTop) // his name may have been corrected
 
   function say(text: string, look = '') {
     const line = the('footer p', dock)
