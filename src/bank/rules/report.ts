@@ -123,7 +123,7 @@ export function reportOf(store: Store, entries: readonly Entry[], balances: Bank
         bookAmount: allocation.sysAmount,
         matched: allocation.amount,
         isWhole: isWhole(allocation),
-        mode: modes[allocation.source],
+        mode: modes[allocation.source] ?? 'Manual', // an add-on may have left it out
       },
     ]
   })
