@@ -13,7 +13,7 @@ export const template = {
   rows: [['Date', 'Withdrawals', 'Deposits', 'Description', 'Reference Number']],
 }
 
-/** The headings of each column, in small letters without blanks, signs, currency and "(Dr)". The first that has a value in a row counts. */
+/** The headings of each column, in small letters without blanks, signs, currency and a "(Dr)" behind other words. The first that has a value in a row counts. */
 const columns = {
   date: ['date', 'txndate', 'transactiondate', 'trandate', 'valuedate', 'postingdate', 'valuedt', 'txndt'],
   withdrawal: ['withdrawals', 'withdrawal', 'withdrawalamt', 'withdrawalamount', 'debit', 'debits', 'debitamount', 'debitamt', 'dr', 'dramount'],
@@ -41,7 +41,7 @@ type Column = keyof typeof columns
 const headingOf = (cell: SheetCell) =>
   String(cell)
     .toLowerCase()
-    .replace(/\(\s*(in )?(inr|rs|dr|cr)\.?\s*\)/, '')
+    .replace(/(?<=[a-z]\W*)\(\s*(in )?(inr|rs|dr|cr)\.?\s*\)/, '')
     .replace(/[^a-z0-9]/g, '')
 
 const side = /\(?([cd])r\.?\)?\s*$/i
