@@ -14,10 +14,12 @@ import { type Allocation, EPS, emptyStore, referenceToSave, type StatementLine, 
 
 type Cell = SheetCell | Date | null | undefined
 const cellOf = (cell: Cell): SheetCell => (cell instanceof Date ? today(cell) : (cell ?? ''))
-const matched = ({ allocations }: Store, isOwn: (allocation: Allocation) => boolean) => sumOf(allocations.filter(isOwn).map(({ amount }) => amount))
+const matched = ({ allocations }: Store, isOwn: (allocation: Allocation) => boolean) =>
+  sumOf(allocations.filter(isOwn).map(({ amount }) => Number(amount) || 0))
 
 /** Returns the lines in a workbook's rows, which are records by heading. */
-function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): StatementLine[] {
+function parseStatementRows(given: Record<string, Cell>[] | null, stmtId: string): StatementLine[] {
+  const rows = listIn<Record<string, Cell>>(given)
   const heads = [...new Set(rows.flatMap(Object.keys))]
   // The headings of a sheet are found by one like "Date", which these rows may lack. Each row is read by itself: none continues the one above, as in a sheet.
   const lines = rows.flatMap(row => statementIn([[...heads, 'Date'], heads.map(head => cellOf(row[head]))], stmtId).lines)
@@ -25,7 +27,7 @@ function parseStatementRows(rows: Record<string, Cell>[], stmtId: string): State
 }
 
 /** Adds the lines whose ids the store lacks. */
-function mergeLines(store: Store, lines: StatementLine[], fileName = '') {
+function mergeLines(store: Store, lines: StatementLine[], fileName?: string | null) {
   const known = new Set(store.lines.map(({ id }) => id))
   const before = known.size
   for (const line of lines) {
@@ -33,7 +35,7 @@ function mergeLines(store: Store, lines: StatementLine[], fileName = '') {
     known.add(line.id)
   }
   const added = known.size - before
-  if (added > 0) store.statements.push({ id: lines[0]!.stmtId, fileName, uploadedAt: new Date().toISOString(), lineCount: added })
+  if (added > 0) store.statements.push({ id: lines[0]!.stmtId, fileName: fileName ?? '', uploadedAt: new Date().toISOString(), lineCount: added })
   return { added, skipped: lines.length - added }
 }
 

@@ -105,6 +105,6 @@ export function withStatement(store: Store, read: readonly Omit<StatementLine, '
 
 /** Returns the reference to save with a matched entry: the references of its bank lines, joined by commas. When the lines have none, `ownRef` comes back. */
 export function referenceToSave({ allocations }: Store, entryKey: string, ownRef: string) {
-  const refs = allocations.flatMap(allocation => (allocation.key === entryKey && allocation.ref.trim() ? allocation.ref.trim() : []))
+  const refs = allocations.flatMap(({ key, ref }) => (key === entryKey && String(ref ?? '').trim()) || []) // add-ons may give numbers, or none
   return ([...new Set(refs)].join(', ') || ownRef).slice(0, 255)
 }
