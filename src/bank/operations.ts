@@ -93,5 +93,5 @@ export const bank = {
   bankBalancesAsOn: read<BankBalance[], Day>('getBankBreakup_desk', { send: toDate => ({ toDate }), otherwise: [] }),
   /** Replaces all that this PC has kept. Only for add-ons: Nivra's own pages send what changes. */
   writeReconStore: local<Accepted, Store>('aside', refused),
-  saveStatementTemplate: local<Accepted>('read', refused),
+  saveStatementTemplate: local<void>('read', undefined),
 }

@@ -21,6 +21,7 @@ import { type Allocation, emptyStore, referenceToSave, type Store, withStatement
 /** False for a damaged store. */
 const isStore = (found: unknown) => typeof found === 'object' && !Array.isArray(found)
 const noRows = 'No Withdrawals / Deposits rows were found in this file. Please use the template (download button).'
+type Keep = (store: Store) => Store
 const keysOf = (allocations: readonly Allocation[]) => new Set(allocations.map(({ key }) => key))
 const marked = (store: Store, keys: ReadonlySet<string>, synced: boolean): Store => ({
   ...store,
@@ -48,21 +49,24 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     return { ...kept, lines: listIn(kept.lines), allocations: listIn(kept.allocations), statements: listIn(kept.statements) }
   }
 
-  /** Runs one change after the other, each on what is in the file by then. */
-  function change<T>(work: (user: UserCloud, store: Store, keep: (store: Store, updatedAt?: string) => Store) => T | Promise<T>) {
+  /** Runs one change after the other, each on what is in the file by then. `keep` notes when the store was changed, `write` leaves it as it is. */
+  function change<T>(work: (user: UserCloud, store: Store, keep: Keep, write: (store: Store) => void) => T | Promise<T>) {
     const user = cloud.asNow()
     const file = fileOf(user)
-    function keep(store: Store, updatedAt = new Date().toISOString()) {
-      const kept = { ...store, updatedAt }
+    function write(store: Store) {
       try {
-        file.write(kept)
+        file.write(store)
       } catch (error) {
         console.error('bank-recon', error)
         throw new Refusal('It could not be kept on this PC. Is its disk full?')
       }
+    }
+    function keep(store: Store) {
+      const kept = { ...store, updatedAt: new Date().toISOString() }
+      write(kept)
       return kept
     }
-    return changing(async () => work(user, storeIn(file), keep))
+    return changing(async () => work(user, storeIn(file), keep, write))
   }
 
   /** Tells the server of matched entries. They keep their own references, which `booked` has, where the statement has none. */
@@ -136,14 +140,13 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
     setReconRange: range => change((_user, store, keep) => ({ success: true, store: keep({ ...store, range }) })),
     clearReconStore: () => change((_user, _store, keep) => ({ success: true, store: keep(emptyStore()) })),
     writeReconStore: store =>
-      change((_user, _store, keep) => {
-        keep(store, store?.updatedAt || undefined)
+      change((_user, _store, _keep, write) => {
+        write(store ?? {})
         return { success: true }
       }),
     async saveStatementTemplate() {
       const proposal = { name: 'sample_bankstatement.xlsx', kind: 'Excel Files', title: 'Save Statement Template', folder: join(homedir(), 'Downloads') }
-      const filePath = await save(proposal, file => writeTemplate(file, template, 1), unopened)
-      return { success: filePath !== undefined }
+      await save(proposal, file => writeTemplate(file, template, 1), unopened)
     },
   }
 }
