@@ -123,9 +123,14 @@ test('the server is told of each whole match, also after it was away; correcting
   expect(await flag()).toEqual([{ match_stat: 1, bank_ref_no: 'CHQ 12' }])
 
   const ids = (await work.readReconStore(undefined, page))!.allocations.map(({ id }) => id)
-  cloud.misbehave('unmatchBankRef', 'refuse', 1)
-  await expect(work.unmatchLines({ ids }, page)).rejects.toThrow()
-  expect(await work.tellMatches({ [entry.key]: entry }, page)).toBe(1)
+  for (const [fault, told] of [
+    ['refuse', 0],
+    ['lost', 1],
+  ] as const) {
+    cloud.misbehave('unmatchBankRef', fault, 1)
+    await expect(work.unmatchLines({ ids }, page)).rejects.toThrow()
+    expect(await work.tellMatches({ [entry.key]: entry }, page)).toBe(told) // after a refusal the server still has the match
+  }
   expect(await work.unmatchLines({ ids }, page)).toMatchObject({ success: true, store: { allocations: [] } })
   expect(await flag()).toEqual([{ match_stat: 0, bank_ref_no: 'CHQ 12' }])
   await asTheServerHas()
