@@ -26,7 +26,8 @@ export function offerNumber(bill: Bill<Offered>, next: (day: string) => Promise<
       the('#invoiceNo').dispatchEvent(new Event('input', { bubbles: true })) // for add-ons
     },
   )
-  bill.whenChanged((now, before) => now.date !== before.date && isFree() && void show())
+  // The date is empty while the user types another one.
+  bill.whenChanged((now, before) => now.date !== '' && now.date !== before.date && isFree() && void show())
   void show()
 }
 
