@@ -427,7 +427,9 @@ test('an employee’s own schedule needs its start, and is there again when the 
   const write = (value: string) =>
     page.$eval(own('start_date'), (box, value) => void (Object.assign(box, { value }) && box.dispatchEvent(new Event('change', { bubbles: true }))), value)
   await open()
+  await page.select(own('mode'), 'monthly')
   await page.select(own('mode'), 'weekly')
+  expect(await page.$eval(own('week_day'), box => (box as HTMLSelectElement).value)).toBe('1')
   await page.select(own('week_day'), '6')
   await write('')
   await press(page, 'Alt+S')

@@ -33,7 +33,8 @@ function change(element: Element, was: Element, is: Element) {
   const [now, before, after] = [element, was, is].map(({ childNodes }) => [...childNodes]) as [ChildNode[], ChildNode[], ChildNode[]]
   if (before.length === after.length && after.every((node, at) => node.isEqualNode(before[at]!))) return
   const isAlike = (nodes: ChildNode[]) => nodes.length === after.length && nodes.every(({ nodeName }, at) => nodeName === after[at]!.nodeName)
-  if (!isAlike(before) || !isAlike(now)) return element.replaceChildren(...after)
+  // Copies, because a select forgets its choice when the options come out of another one.
+  if (!isAlike(before) || !isAlike(now)) return element.replaceChildren(...after.map(node => node.cloneNode(true)))
   for (const [at, node] of after.entries()) {
     if (node.isEqualNode(before[at]!)) continue
     if (node instanceof Element) change(now[at] as Element, before[at] as Element, node)
