@@ -69,6 +69,7 @@ test('a fee bill made from a proforma is printed again with the total that was b
   const again = await pdf(1)
   expect([again.invoiceNo, again.totals.roundedGrandTotal, again.customer.class_name]).toEqual([bill.inv_num, 16, 'Class 2'])
   await db.update('cus_mas', { cus_name: 'Meghana Rao' }, { del_flag: 1 })
-  expect(await pdf(2)).toMatchObject({ customer: { cus_name: 'Meghana Rao' }, totals: { roundedGrandTotal: 16 } })
+  await db.update('edu_bill_mas', { id: bill.id as number }, { discount_amt: 10.3, grand_tot_amt: 5 }) // by another counter: the list still says 16
+  expect(await pdf(2)).toMatchObject({ customer: { cus_name: 'Meghana Rao' }, totals: { roundedGrandTotal: 5 } })
   expect(await desk.wrong()).toEqual([])
 })
