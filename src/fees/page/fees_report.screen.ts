@@ -128,6 +128,7 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   open: { label: 'Edit', act: edit },
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
+for (const box of document.querySelectorAll<HTMLElement>('.filters [type=date]')) box.dataset.steps = '' // ↑ and ↓ change the date, and leave the rows alone
 publish({ loadInvoices: page.load })
 whenLeftEmpty(page.load)
 await page.load()
