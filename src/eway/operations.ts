@@ -13,7 +13,7 @@ export interface PortalLogin {
 }
 /** The login and the reason to cancel an e-way bill: the portal's code for the reason, and a remark. */
 export interface Cancelling extends PortalLogin {
-  cancelRsnCode: string
+  cancelRsnCode: string | number
   cancelRmrk: string
 }
 
@@ -46,7 +46,9 @@ const whole = {
 }
 const data = <Id extends string, Reply>(endpoint: string, id: Id) =>
   read<Accepted & { data?: Reply }, Record<Id, number>, { data: Reply }>(endpoint, { ...whole, send: asked => ({ id: asked[id] }) })
-const vehicle = <Id extends string>(endpoint: string) => aside<Accepted, Record<Id, number> & VehicleDetails>(endpoint, whole)
+/** A distance of null takes the stored one away. */
+type SavedWay = Omit<VehicleDetails, 'distance'> & { distance: number | null }
+const vehicle = <Id extends string>(endpoint: string) => aside<Accepted, Record<Id, number> & SavedWay>(endpoint, whole)
 const generate = <Id extends string>() => local<EwayMade, Record<Id, number> & PortalLogin>('aside', refused)
 const cancel = <Id extends string>() => local<Accepted, Record<Id, number> & Cancelling>('aside', refused)
 

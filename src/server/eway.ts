@@ -21,7 +21,7 @@ export const onTheWay = {
 const ownFields = `${onTheWay.whole} ${onTheWay.text}`.split(/\s+/).filter(name => !/^(eway_|transporter_)/.test(name))
 /** The sent fields with these names. A distance is a text: "0" is a distance, an empty one is none. */
 const picked = (sent: Request, names: readonly string[]) =>
-  Object.fromEntries(names.flatMap(name => (name in sent ? [[name, name === 'distance' ? String(sent[name]) : sent[name]]] : [])))
+  Object.fromEntries(names.flatMap(name => (name in sent ? [[name, name === 'distance' ? String(sent[name] ?? '') : sent[name]]] : [])))
 
 const company = async (db: Database): Promise<Request> =>
   withoutPasswords((await db.query<Request>('SELECT * FROM org_mas WHERE del_flag = 0 ORDER BY id LIMIT 1'))[0]) ?? {}
