@@ -43,11 +43,14 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
     return { ref, status: told ? statusFromCode(told.status) : needsNoReference && !ref ? statusFromCode('P') : undefined }
   }
   const [save, next, summary, evc] = [last('SAVE'), last(after), last('SUMMARY'), last('EVC_OTP')]
-  /** True when that step was for the same kind of return: a Nil return needs no upload, and goes on from no step of a regular one. */
-  const isOfKind = after === 'OFFSET' || /nil/i.test(next?.message ?? '') === isNil
+  /**
+   * True when that step belongs to this return. A set-off pays the tax of an upload. After GSTR-1's step the same kind of return goes on: a Nil one needs no
+   * upload.
+   */
+  const isOfThis = after === 'OFFSET' ? save !== undefined : /nil/i.test(next?.message ?? '') === isNil
   const summed = after === 'OFFSET' ? save : next
   return {
-    sent: { ...(save && { SAVE: asSent(save) }), ...(isLater(next, save) && isOfKind && { [after]: asSent(next!) }) },
+    sent: { ...(save && { SAVE: asSent(save) }), ...(isLater(next, save) && isOfThis && { [after]: asSent(next!) }) },
     hadSummary: summed !== undefined && isLater(summary, summed),
     isSigned: after === 'OFFSET' && isNil ? evc !== undefined : next !== undefined && isLater(evc, next),
   }

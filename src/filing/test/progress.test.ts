@@ -64,6 +64,7 @@ test.each([
   ['doesn’t know the status of a GSTR-1 step without a reference', gstr1, false, [['SAVE'], ['PROCEED']], ['SAVE  ?', 'PROCEED  ?'], false, false],
   ['counts a GSTR-3B step without a reference as done', gstr3b, false, [['SAVE'], ['SUMMARY'], ['OFFSET']], ['SAVE  P', 'OFFSET  P'], true, false],
   ['wants a new OTP for a new set-off', gstr3b, false, [['SAVE'], ['OFFSET', 'O'], ['EVC_OTP'], ['OFFSET', 'N']], ['SAVE  P', 'OFFSET N ?'], false, false],
+  ['doesn’t count a set-off without an upload', gstr3b, false, [['OFFSET', 'O']], [], false, false],
   ['signs a Nil GSTR-3B without a set-off', gstr3b, true, [['EVC_OTP']], [], false, true],
 ] as const)('a return that is opened again %s', (_case, way, isNil, rows, sent, hadSummary, isSigned) => {
   expect(brief(progressOf(log(...(rows as unknown as Parameters<typeof log>)), way, isNil))).toEqual([sent, hadSummary, isSigned])
