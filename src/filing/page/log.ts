@@ -63,7 +63,7 @@ export function openLog(
 
   async function view(id: number) {
     const { row, ...reply } = await call('history', { id })
-    if (!reply.success || !row) return showError(reply, 'Could not open this entry')
+    if (!reply.success || !row?.id) return showError(reply, 'Could not open this entry') // some servers send an empty list for none
     const detail = shownDetail(row.detail)
     await ui.alert(
       stepLabel(row.step, words),
