@@ -16,7 +16,7 @@ import { both, isLost, listIn, Refusal, writeTo } from '../../toolkit/rules/oper
 import { bank } from '../operations.ts'
 import { type Entry, entriesFrom } from '../rules/entries.ts'
 import { statementIn, template } from '../rules/statement.ts'
-import { type Allocation, emptyStore, referenceToSave, type Store, withStatement } from '../rules/store.ts'
+import { type Allocation, emptyStore, referenceToSave, type StatementLine, type Store, withStatement } from '../rules/store.ts'
 
 /** False for a damaged store. */
 const isStore = (found: unknown) => typeof found === 'object' && !Array.isArray(found)
@@ -43,10 +43,23 @@ const untoldIn = ({ allocations }: Store, keys: ReadonlySet<string>, booked: Boo
 export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud' | 'apart'>, { save }: Pick<Documents, 'save'>): WorkOf<typeof bank> {
   const changing = inTurn()
   const fileOf = (user: UserCloud) => jsonFile<Store>(join(folder, 'bank-recon', `${fileName(user.login().secure_code!)}.json`), isStore)
-  /** Returns what was kept. Where one of its lists is missing or damaged, the others stay. */
+  /** Returns what was kept. Where one of its lists is missing or damaged, the others stay. Add-ons may have left out texts that are empty. */
   function storeIn(file: ReturnType<typeof fileOf>): Store {
     const kept = { ...emptyStore(), ...file.read() }
-    return { ...kept, lines: listIn(kept.lines), allocations: listIn(kept.allocations), statements: listIn(kept.statements) }
+    const lines = listIn<StatementLine>(kept.lines).map(line => ({
+      ...line,
+      date: line.date ?? '',
+      ref: line.ref ?? '',
+      desc: line.desc ?? '',
+      balance: line.balance ?? null,
+    }))
+    const allocations = listIn<Allocation>(kept.allocations).map(match => ({
+      ...match,
+      ref: match.ref ?? '',
+      bankDate: match.bankDate ?? '',
+      createdAt: match.createdAt ?? '',
+    }))
+    return { ...kept, lines, allocations, statements: listIn(kept.statements) }
   }
 
   /** Runs one change after the other, each on what is in the file by then. `keep` notes when the store was changed, `write` leaves it as it is. */

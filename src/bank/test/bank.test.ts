@@ -158,6 +158,8 @@ test('a saved statement that can’t be read is set aside, and a new one begins;
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, lines: store!.lines, allocations: [] })
   writeFileSync(file, JSON.stringify({ lines: store!.lines, allocations: null }))
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false, lines: store!.lines, allocations: [] })
+  writeFileSync(file, JSON.stringify({ lines: [{ id: 'L1_1', amount: 5, type: 'CR' }] })) // an add-on has left out what is empty
+  expect(await add()).toMatchObject({ success: true, added: store!.lines.length })
   writeFileSync(file, '{"version":1,"lin')
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: true, lines: [] })
   expect(await work.readReconStore(undefined, page)).toMatchObject({ isLost: false })
