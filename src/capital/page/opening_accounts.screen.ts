@@ -139,7 +139,7 @@ async function changed(cover: string, send: () => Promise<Accepted>, [refused, o
   const { success, message } = await ui.busy(cover, send)
   if (!success) await ui.alert(refused, message || orElse, 'error')
   else if (done) ui.toast(done, 'success', '', lasts)
-  await page.load() // without an answer it may be done all the same
+  await page.load(false, success) // without an answer it may be done all the same
 }
 
 async function showEntries(ledger: OpeningLedger) {

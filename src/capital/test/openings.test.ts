@@ -149,8 +149,11 @@ test('an owner fund has the side that its amount says, and its opening is delete
   await page.goto(`${origin}/opening_accounts?type=owner_fund`)
   await page.locator('[data-entries] ::-p-text(5.00 Dr)').click()
   await page.locator('[data-entry]').click()
+  cloud.misbehave('deleteOpeningAccount_desk', { success: true })
+  cloud.misbehave('getOpeningAccounts_desk', 'drop')
   await page.locator('.swal2-confirm ::-p-text(Yes, Delete)').click()
   await expect.poll(() => cloud.log.find(({ endpoint }) => endpoint === 'deleteOpeningAccount_desk')?.request).toMatchObject({ src: 3, id: 'adv-7' })
+  await page.waitForSelector('#tableBody ::-p-text(Could not load ledgers)') // and no longer what was deleted
 })
 
 test('an owner fund is created, gets an opening on the side that a key chooses, and the opening is deleted', async () => {

@@ -135,14 +135,17 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
     the('#openingFigures').innerHTML = options.figures(list.rows(), collect().items).text
   }
 
-  /** Reads the rows. Typed texts stay with their rows, unless `anew`. False when the rows can't be read; the user was told. */
-  async function load(anew = false) {
+  /**
+   * Reads the rows. Typed texts stay with their rows, unless `anew`. False when the rows can't be read; the user was told. `orNone`: the list is then emptied,
+   * because something in it has changed.
+   */
+  async function load(anew = false, orNone = anew) {
     if (anew) boxes.clear()
     const rows = options.read().then(rows => {
       boxes.turnOff(off())
       return options.grouped ? options.grouped(rows) : rows
     })
-    const isRead = await list.read(rows, { orNone: anew })
+    const isRead = await list.read(rows, { orNone })
     for (const id of enters) document.querySelector(id)?.toggleAttribute('disabled', off())
     count()
     return isRead
