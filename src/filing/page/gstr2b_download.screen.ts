@@ -243,8 +243,9 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
       const reply = await downloaded(call, own)
       if (visit !== own) return
       if (!reply.success) {
-        // The login may have ended on another page.
-        const session = await connection.refresh(own.period)
+        // The login may have ended on another page. A lost connection ends no login.
+        const session = await call('session', { ret_period: own.period })
+        if (!session.unanswered) connection.become(session.session)
         if (session.success && visit === own) log.show(session.history ?? [])
         return showError(reply, 'GSTR-2B not downloaded')
       }

@@ -51,6 +51,14 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   await page.waitForFunction(() => !document.querySelector<HTMLButtonElement>('#btnDownload')!.disabled)
   expect(await page.$eval('#docFilters', filters => (filters as HTMLElement).hidden)).toBe(true)
 
+  // A lost connection doesn't end the login to the portal.
+  for (const endpoint of ['gstr2bDownload_desk', '*']) cloud.misbehave(endpoint, 'drop')
+  await page.click('#btnDownload')
+  await said('.swal2-popup', 'Network error')
+  cloud.behave()
+  await page.keyboard.press('Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup') && !document.querySelector<HTMLButtonElement>('#btnDownload')!.disabled)
+
   cloud.misbehave('gstr2bDownload_desk', 'lost', 1)
   await page.click('#btnDownload')
   await said('#resTitle', 'Downloaded now')
