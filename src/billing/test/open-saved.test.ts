@@ -50,11 +50,12 @@ test('a saved bill opens as it was typed, though its products have changed or ar
   expect(sent(till)).toEqual({ ...first, invoiceId: id })
   expect(await till.wrong()).toEqual([])
 
-  // Transport details aren't shown on this page, and must stay.
-  await till.db.update('bill_mas', { id }, { vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
+  // What this page doesn't show must stay: transport details, and line breaks in the note.
+  const [unseen, spec_note] = [{ vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' }, 'Birthday\nCandles']
+  await till.db.update('bill_mas', { id }, { ...unseen, spec_note })
   await reopen(till, `edit=${id}`)
   await till.save()
-  expect(sent(till)).toEqual({ ...first, invoiceId: id, vehicle_no: 'KA 09 C 4411', transactionType: '2', shippingName: 'Godown' })
+  expect(sent(till)).toEqual({ ...first, invoiceId: id, ...unseen, totals: { ...first.totals, spec_note } })
 })
 
 test('goods that were scanned, removed, counted anew by the calculator or given another price count as changes of a saved bill until it is saved again', async () => {

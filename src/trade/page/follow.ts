@@ -17,19 +17,26 @@ interface Followed<Own> {
 export function follow<Own extends object>(bill: Bill<Own>, selector: string, { read, type }: Followed<Own>) {
   const box = the<HTMLInputElement>(selector)
   let typing = false
-  box.value = read(bill.now)
+  /** The box's text as the bill or the user has last written it. The bill's own text may have line breaks, which a box leaves out. */
+  let known = ''
+  function show() {
+    box.value = read(bill.now)
+    known = box.value
+  }
+  show()
   bill.whenChanged((now, before) => {
     if (typing || read(now) === read(before)) return
-    box.value = read(now)
+    show()
     removeFault(box) // it was about what the user had typed
   })
   if (!type) return
   box.addEventListener('input', () => {
+    known = box.value
     typing = true
     bill.change(type(box.value))
     typing = false
   })
-  box.addEventListener('change', () => void (box.value = read(bill.now))) // shows how it was understood
+  box.addEventListener('change', show) // shows how it was understood
   // An add-on may write into the box without an event: what it shows is saved.
-  bill.late.on(() => void (box.value !== read(bill.now) && bill.change(type(box.value))))
+  bill.late.on(() => void (box.value !== known && bill.change(type(box.value))))
 }
