@@ -1,6 +1,6 @@
 // Asks the host to answer questions, to read photographs of bills and menus, and to find photos of dishes.
 import type { DailyMoney } from '../frame/operations.ts'
-import type { Product } from '../masters/operations.ts'
+import type { ToldProduct } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, listIn, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
@@ -22,9 +22,6 @@ export interface Paper {
 }
 /** `unseen`: the file isn't on this PC's disk, and its bytes must be sent. */
 export type ScanAnswer<Found> = { success: true; data: Found } | { success: false; message: string; unseen?: true }
-
-/** A product as Zevra tells it. A price that was never entered is null. */
-export type KnownProduct = Omit<Product, 'cp' | 'prod_price'> & Record<'cp' | 'prod_price', number | null>
 
 /** A question, and the messages before it, oldest first. */
 export interface Asking {
@@ -111,7 +108,7 @@ export const assistant = {
   /** Like `getDailyCashBank`, which has zeros where the server tells nothing; null then. */
   knownDailyCashBank: read<DailyMoney | null, void, { data: DailyMoney | null }>('getDailyCashBank_desk', { answer: ({ data }) => data, otherwise: null }),
   /** Like `getProducts`, which has a price of 0 where none was ever entered; null then. */
-  knownProducts: read<KnownProduct[]>('getProducts_desk', { otherwise: [] }),
+  knownProducts: read<ToldProduct[]>('getProducts_desk', { otherwise: [] }),
 
   /** True when papers can be read; else the message says why not. */
   scanReady: local<Accepted>('read', refused),

@@ -146,8 +146,8 @@ export type BarcodeType = 'auto' | 'manual' | 'none'
 type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
 /** A product in the list of all products. */
 export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
-/** A product as servers list it. Some say `manufacture` for `manufacture_stat`. */
-type ToldProduct = ListedProduct & { manufacture?: number | null }
+/** A product as servers list it. A price that was never entered is null. Some say `manufacture` for `manufacture_stat`. */
+export type ToldProduct = Omit<ListedProduct, 'cp' | 'prod_price'> & Record<'cp' | 'prod_price', number | null> & { manufacture?: number | null }
 /** A product as bills read it, with its stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock' | 'prod_img'>>
 
@@ -448,8 +448,12 @@ export const masters = {
 
   getProducts: read<Product[], void, { data: ToldProduct[] }>('getProducts_desk', {
     answer({ data }) {
-      for (const product of data) product.manufacture_stat = product.manufacture ?? product.manufacture_stat
-      return data
+      for (const product of data) {
+        product.manufacture_stat = product.manufacture ?? product.manufacture_stat
+        product.cp ??= 0
+        product.prod_price ??= 0
+      }
+      return data as ListedProduct[]
     },
     otherwise: [],
   }),

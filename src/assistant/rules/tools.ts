@@ -12,7 +12,6 @@ import { money, roundMoney, roundQuantity } from '../../toolkit/rules/inr.ts'
 import type { AnswerOf, ArgsOf } from '../../toolkit/rules/operations.ts'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
 import { paidTo } from '../../vouchers/rules/expense.ts'
-import type { KnownProduct } from '../operations.ts'
 import { type Section, topicsOf } from './knowledge.ts'
 
 type Operations = typeof operations
@@ -60,9 +59,6 @@ const cut = (items: Record<string, unknown>[], most = 40) => ({
   showing: Math.min(items.length, most),
   items: items.slice(0, most).map(filled),
 })
-/** Returns a product's price; undefined when none was entered. A product without a batch has none, and its 0 is no price. */
-const priceOf = ({ batch_id }: Pick<KnownProduct, 'batch_id'>, price: number | null) =>
-  price === null || (price === 0 && batch_id === null) ? undefined : inr(price)
 /** The groups of ledgers that are told as a whole when they are searched for. */
 const wholeGroups = ['customers', 'suppliers', 'employees']
 const period = (given: Given) => ({ from: text(given.fromDate), to: text(given.toDate) })
@@ -188,8 +184,8 @@ export const tools: Record<string, Tool> = {
             hsn: row.hsn_code,
             uom: row.uom,
             gst: row.tax_name,
-            selling_price: priceOf(row, row.prod_price),
-            cost_price: priceOf(row, row.cp),
+            selling_price: row.prod_price === null ? undefined : inr(row.prod_price),
+            cost_price: row.cp === null ? undefined : inr(row.cp),
             mrp: num(row.mrp) ? inr(row.mrp) : undefined,
             barcode: row.barcode,
           })),

@@ -117,7 +117,7 @@ test('a figure that the company’s cloud doesn’t send isn’t told as 0', () 
     today: { bank_daily_net_movement: 'not available' },
     overall: { total_sales: '₹0.00', capital_investment_total: 'not available', stock_value: 'not available' },
   })
-  const products = [null, 4].map(batch_id => ({ prod_name: 'Tray', batch_id, prod_price: 0, cp: 0, mrp: 0 }))
+  const products = [null, 0].map(price => ({ prod_name: 'Tray', prod_price: price, cp: price, mrp: 0 }))
   const tray = { name: 'Tray', type: 'purchase / raw material' }
   expect(tools.get_products!.tells({ products }, {}, known)).toHaveProperty('items', [tray, { ...tray, selling_price: '₹0.00', cost_price: '₹0.00' }])
 })

@@ -115,5 +115,7 @@ test('a product that is manufactured stays so when its server says it by another
     'getProducts_desk',
     JSON.stringify({ success: true, data: [{ id: 1, manufacture: '1' }, { id: 2, manufacture: null, manufacture_stat: 1 }, { id: 3 }] }),
   )!
-  expect(masters.getProducts.answer(reply as never).map(({ manufacture_stat }) => manufacture_stat)).toEqual([1, 1, 0])
+  const products = masters.getProducts.answer(reply as never)
+  expect(products.map(({ manufacture_stat }) => manufacture_stat)).toEqual([1, 1, 0])
+  expect(products[2]).toMatchObject({ cp: 0, prod_price: 0 }) // without a price, too, a product has one to show
 })
