@@ -36,12 +36,7 @@ function parseWhole(text: string, given: GivenCatalog = {}) {
   const catalog = Object.fromEntries(Object.entries(given ?? {}).filter(([, list]) => list))
   return atOnce(parse(text, catalog)).map(command => ({ ...unsaid[command.action], ...command }))
 }
-/** Add-ons may also give a number, or null for no text. */
-const ofText =
-  <More extends unknown[], Answer>(work: (text: string, ...more: More) => Answer) =>
-  (text?: unknown, ...more: More) =>
-    work(String(text ?? ''), ...more)
-publish({ VoiceOfflineMatch: { parse: ofText(parseWhole), fix: ofText(fix), romanize: ofText(romanize), fold: ofText(fold), tokenize: ofText(tokenize) } })
+publish({ VoiceOfflineMatch: { parse: parseWhole, fix, romanize, fold, tokenize } })
 
 /** The names of each list. As soon as anything in a list changes, the page has a new one. */
 const read = new WeakMap<object, Promise<Names>>()
