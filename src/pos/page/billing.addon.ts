@@ -90,7 +90,7 @@ salesPage.on(opened => {
       saveDraft: () => counter().held.hold(),
       shiftSlipData: () => counter().sentDishes(),
       printShiftSlip: async ({ data, ...shift }: Omit<Shift, 'data'> & Partial<Pick<Shift, 'data'>>) =>
-        data?.items.length
+        data?.items?.length
           ? ask('print-kot', shiftTicket({ ...shift, data: { items: data.items, kotNos: data.kotNos ?? [] } }))
           : { success: false, error: 'No items' },
       kotCustomerName: () => customerLine(bill),
@@ -100,20 +100,21 @@ salesPage.on(opened => {
       enterTemp: () => void mode.enter({ remember: false }),
       pendingKot: () => forKitchen(bill.now.lines, counter().held.cooking).fresh.length,
       /** Adds a dish as a tap does. A `price` or a discount in percent of 0 leaves those of the product. True when the bill has it. */
-      async addOrderLine({ prodId, qty = 1, price = 0, disc = 0 }: { prodId: number; qty?: number; price?: number; disc?: number }) {
+      async addOrderLine({ prodId, qty, price, disc }: { prodId: number; qty?: number | null; price?: number | null; disc?: number | null }) {
+        const [more, rate, percent] = [qty ?? 1, price, disc].map(Number) as [number, number, number] // servers may give amounts as texts
         if (bill.cell('qty') === 'locked') return false
         await bill.added()
         const here = bill.now.lines.findIndex(({ id }) => id === Number(prodId))
-        if (here >= 0) return bill.editCell(here, 'qty', roundQuantity(bill.now.lines[here]!.qty + Number(qty)))
+        if (here >= 0) return bill.editCell(here, 'qty', roundQuantity(bill.now.lines[here]!.qty + more))
         const product = bill.catalogue.products.find(({ id }) => id === Number(prodId))
         if (!product) return false
         const place = await new Promise<number | undefined>(done => {
           const refused = () => done(undefined) // the add-on doesn't wait until the user has read why
-          void bill.addLine({ product, qty: Number(qty), refused }).then(done)
+          void bill.addLine({ product, qty: more, refused }).then(done)
         })
         if (place === undefined) return false
-        if (price) bill.editCell(place, bill.pricing().mrpPricing ? 'mrp' : 'prod_price', price)
-        if (disc) bill.editCell(place, 'discPercentage', disc)
+        if (rate) bill.editCell(place, bill.pricing().mrpPricing ? 'mrp' : 'prod_price', rate)
+        if (percent) bill.editCell(place, 'discPercentage', percent)
         return true
       },
     },
