@@ -41,19 +41,20 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
     else if (barcode) barcodes.set(barcode, [...(barcodes.get(barcode) ?? []), batch])
   }
   for (const { id, prod_code } of products) if (prod_code) codes.push({ id, code: plain(prod_code) })
-  const own = new Map<string, Product>()
-  for (const product of products.toReversed()) {
+  const own = new Map<string, Product[]>()
+  for (const product of products) {
     const barcode = plain(product.barcode)
-    if (barcode && barcode !== plain(product.prod_code)) own.set(barcode, product)
+    if (!barcode || barcode === plain(product.prod_code)) continue
+    const same = own.get(barcode)
+    if (same) same.push(product)
+    else own.set(barcode, [product])
   }
   const codeOf = new Map(codes.toReversed().map(({ id, code }) => [id, code]))
   const places = new Map(products.map(({ id }, place) => [id, place]))
 
   const coded = (query: string) => {
-    const found = new Set((barcodes.get(query) ?? []).map(({ prod_id }) => prod_id))
-    const product = own.get(query)
-    if (product) found.add(product.id)
-    return found
+    const ofBatches = (barcodes.get(query) ?? []).map(({ prod_id }) => prod_id)
+    return new Set([...ofBatches, ...(own.get(query) ?? []).map(({ id }) => id)])
   }
 
   /** "6" finds the codes 6, 6A and 6B, but not 61. "6a" finds only 6A. If there is no such code, names with this word are found. */
@@ -106,7 +107,7 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
         const { batch_id, prod_id, ...prices } = batch
         return { ...byId.get(prod_id)!, ...prices, fromBatch: batch_id }
       }
-      const product = own.get(code)
+      const [product] = own.get(code) ?? []
       return product && { ...product, fromBatch: product.batch_id }
     },
   }

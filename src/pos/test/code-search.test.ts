@@ -14,6 +14,7 @@ const menu: [name: string, code?: string, barcode?: string][] = [
   ['Soda', undefined, '12+3'],
   ['Vada', '77', '77'],
   ['Vada Large', '77A'],
+  ['Soda Large', undefined, '12+3'],
 ]
 const products = menu.map(([prod_name, prod_code, barcode], id) => ({ id, prod_name, prod_code, barcode, batch_id: id }) as unknown as Product)
 const batches = products.flatMap(({ id, prod_code = '', barcode = '' }) => [
@@ -28,6 +29,7 @@ test.each([
   ['6A', ['Set Dosa Small']],
   ['65', ['Chicken 65']],
   ['8901', ['Chicken 65']],
+  ['12+3', ['Soda', 'Soda Large']],
   ['scs', ['Sweet Corn Soup']],
   ['dosa', ['Set Dosa Large', 'Set Dosa Small', 'Set Dosa']],
   ['7', []],
