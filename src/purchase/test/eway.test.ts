@@ -13,6 +13,9 @@ test('an e-way bill can be made after the payment of a purchase; with a stored l
   await page.click('#invoiceNo')
   await page.keyboard.sendCharacter('BDF/771')
   await add('Tata Salt', 2)
+  await page.focus('#overallDiscountInput')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#generateInvoiceBtn:focus') // and not the button for the e-way bill
   await generate()
   await press('j')
   await press('w')

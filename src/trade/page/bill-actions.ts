@@ -51,7 +51,7 @@ export function showActions(bill: Bill) {
 /** Makes `button` the main button below the bill, in place of the one that saves. */
 export function makeMain(button: HTMLElement) {
   const actions = the('.bill-actions')
-  the('.btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
+  the(':scope > .btn-primary', actions).classList.replace('btn-primary', 'btn-quiet')
   button.classList.replace('btn-quiet', 'btn-primary')
   actions.append(button)
 }

@@ -33,7 +33,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   /** To the button that saves, or to what it waits for. */
   const onward = () => {
     const { party, number } = bill.now
-    return isComplete(bill.now) ? '.bill-actions .btn-primary' : !party ? toParty() : number.trim() ? toProduct() : '#invoiceNo'
+    return isComplete(bill.now) ? '.bill-actions > .btn-primary' : !party ? toParty() : number.trim() ? toProduct() : '#invoiceNo'
   }
   focusFlow('#page', [
     { at: '#invoiceNo, #invoiceDate', Enter: toParty },
