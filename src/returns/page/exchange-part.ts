@@ -1,6 +1,6 @@
 // What returns under warranty have on their page: a narration, and the list of all of them. Their goods are exchanged, so no refund follows.
 import { settingsOf } from '../../core/rules/settings.ts'
-import { ask } from '../../toolkit/page/ask.ts'
+import { askPatiently } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -26,7 +26,7 @@ export const exchangePart: ReturnPart = {
   idIn: 'edit',
   unsaved: message => message || 'Failed to save warranty return',
   placed() {
-    void ask('getSettings').then(saved => (the('#priceGstModeNote').hidden = !settingsOf(saved).gstPriceMode))
+    void askPatiently('getSettings').then(saved => (the('#priceGstModeNote').hidden = !settingsOf(saved).gstPriceMode))
     the('#viewAllReturnsBtn').addEventListener('click', async () => {
       const cancelled = await warrantyList()
       if (cancelled.includes(Number(new URLSearchParams(location.search).get('edit')))) go('warranty_return') // a cancelled return can't be corrected

@@ -5,7 +5,7 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import type { Party } from '../../masters/operations.ts'
 import type { PrintReply } from '../../print/operations.ts'
 import type { ReturnCopy } from '../../print/rules/return-note.ts'
-import { ask, askPatiently, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { ask, askPatiently, must, mustPatiently, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import type { KeyRow } from '../../toolkit/page/keys.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -253,7 +253,7 @@ export const warrantyReturn: ReturnProfile = {
   billText: purchaseReturn.billText,
   lines: which =>
     must('getInvoiceForWarrantyReturn', { invoiceId: which.invoiceIds?.join(',') ?? which.invoiceId, customerId: which.customerId }).then(
-      filled(which, () => must('getSettings')),
+      filled(which, () => mustPatiently('getSettings')),
     ),
   saved: async ({ salesReturnId = 0 }) => asReturn(await must('getWarrantyReturnDetail', salesReturnId)),
   figures: asPriced,
