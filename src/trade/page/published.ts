@@ -1,4 +1,5 @@
 // Shows the bill to other makers' add-ons: as variables and functions on the page's window, all of the one state. Nivra's own code uses the bill itself.
+import type { Party } from '../../masters/operations.ts'
 import { publishProductFacts } from '../../masters/page/popup-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -134,7 +135,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   publishProductFacts(product)
   publish({
     __showMrpInSearch: bill.facts.showMrp,
-    selectCustomer: parties.select,
+    selectCustomer: (party: Party) => parties.select(Object.assign(party, { tax_type: Number(party.tax_type) || 0 })), // some add-ons write it as a text
     renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side).text,
     populateCustomerDropdown: parties.offer,
     populateProductDropdown: products.offer,
