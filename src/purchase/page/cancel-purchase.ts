@@ -2,7 +2,7 @@
 import { leftAtPortals } from '../../billing/page/at-portals.ts'
 import type { AtPortals } from '../../billing/rules/at-portals.ts'
 import { hasPortals, PurchaseEway } from '../../eway/page/documents.ts'
-import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -19,8 +19,8 @@ async function whyKept(id: number) {
 }
 
 /**
- * Asks the user whether to cancel a saved purchase, and cancels it. Returns true when the server was asked: without an answer the purchase may be cancelled all
- * the same. Returns undefined when it stays, and the user knows why.
+ * Asks the user whether to cancel a saved purchase, and cancels it. Returns true when it is cancelled, and when the server gave no answer: then it may be
+ * cancelled all the same. Returns undefined when it stays, and the user knows why.
  */
 export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<PurchaseReportRow, 'id' | 'inv_num' | 'cus_name'>) {
   let held: AtPortals
@@ -38,8 +38,13 @@ export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<
   const text = `Do you really want to delete this Purchase?${left}`
   const question = { title: 'Are you sure?', about: `${inv_num} ${cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
-  const { success, message } = await ui.busy('Deleting…', () => ask('markPurchaseDeleted', { invoiceId }))
-  if (success) ui.toast('Deleted!', 'success', 'Purchase deleted successfully.', 2000)
-  else await ui.alert('Failed!', html`Error deleting invoice.<br><small>${message}</small>`, 'error')
+  try {
+    await ui.busy('Deleting…', () => must('markPurchaseDeleted', { invoiceId }))
+  } catch (error) {
+    if (!(error instanceof Unanswered)) throw error
+    await ui.alert('Failed!', html`Error deleting invoice.<br><small>${error.message}</small>`, 'error')
+    return error.saysNo ? undefined : true
+  }
+  ui.toast('Deleted!', 'success', 'Purchase deleted successfully.', 2000)
   return true
 }
