@@ -11,8 +11,8 @@ interface Choosable {
 
 /**
  * Lets the user choose a product in `box`. `find` must return the products for a typed text, and `text` the words for a product in the list. `chose` is
- * called with the product that the user picks. `onEscape`: what Esc does besides closing the list. `first`: Enter takes the first product if none is marked;
- * otherwise the first one that fits a typed text is marked at once. `id`: the list's element id.
+ * called with the product that the user picks. `onEscape`: what Esc does besides closing the list. `first`: Enter takes the first product if none is marked,
+ * and arrow up leads from it back to the text; otherwise the first one that fits a typed text is marked at once. `id`: the list's element id.
  */
 export function productChoice<P extends Choosable>(
   box: HTMLInputElement,
@@ -43,7 +43,7 @@ export function productChoice<P extends Choosable>(
     key: ({ id }) => id,
     nothing,
     eager: true,
-    ...(first ? { first } : { best: true }),
+    ...(first ? { first, upLeaves: true } : { best: true }),
     escape: onEscape,
     pick(product) {
       chosen = product
