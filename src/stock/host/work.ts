@@ -60,7 +60,7 @@ export const stockWork = ({ cloud }: Host, documents: Documents, unfinished: Unf
         folder: downloads,
       }
       const filePath = await documents
-        .save(proposal, file => (sheet ? writeTemplate(file, sheet, 3) : writeFile(file, Uint8Array.from(bytes))))
+        .save(proposal, file => (sheet ? writeTemplate(file, sheet, 3) : writeFile(file, Uint8Array.from(bytes))), unopened)
         .catch(error => {
           if (!(error instanceof Refusal)) console.error(unsaved, error)
           const why = error instanceof Refusal && error.message !== unsaved ? `. ${error.message}` : ''
