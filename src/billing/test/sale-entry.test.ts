@@ -461,14 +461,13 @@ test('an add-on puts the cursor into a line, and opens and closes a list of choi
   await at('[data-field=qty]')
   await press('F9')
   await page.waitForSelector('#vehicleModal.show')
-  await page.evaluate("openCustomDropdown(document.querySelector('#transportType'), () => (window.took = transportType.value))")
-  await page.waitForSelector('.ss-suggestions')
-  await press('ArrowDown', 'Enter')
-  await page.waitForFunction('window.took')
+  await page.evaluate("openCustomDropdown(document.querySelector('#transportType'), () => (window.took = transportType.selectedIndex + 1))")
+  await press('Enter') // takes the option that is chosen already
+  expect(await page.evaluate('window.took')).toBe(1)
   await page.evaluate("openCustomDropdown(document.querySelector('#transportType'))")
-  await page.waitForSelector('.ss-suggestions')
+  await press('ArrowDown')
   for (const _ of ['open', 'closed']) await call('closeCustomDropdown')
-  expect(await page.$$eval('.ss-suggestions, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
+  expect(await page.$$eval('.suggest, #vehicleModal.show', shown => shown.map(({ id }) => id))).toEqual(['vehicleModal'])
 })
 
 test('what an add-on writes into the boxes of a bill counts in its total, and is saved', async () => {

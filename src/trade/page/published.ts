@@ -3,7 +3,6 @@ import type { Party } from '../../masters/operations.ts'
 import { publishProductFacts } from '../../masters/page/popup-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { pressKey } from '../../toolkit/page/keys.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
@@ -14,6 +13,7 @@ import { inclusiveFigure, rateGroup } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import type { Company } from './company.ts'
 import { showLineCard } from './line-columns.ts'
+import { closeOptions, openOptions } from './option-list.ts'
 import { cardMarkup, type PartyBox } from './party-box.ts'
 import type { ProductBox } from './product-box.ts'
 import { worded } from './totals-block.ts'
@@ -117,19 +117,6 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     box.select()
     publish({ currentCell: { row, col } })
   }
-  let choosing: AbortController | undefined
-  function closeChoices() {
-    choosing?.abort()
-    if (document.querySelector('.ss-suggestions')) pressKey('Escape') // it closes the list of a select before all else
-  }
-  /** Opens the choices of a select, and calls `chosen` once the user has taken one there. */
-  function openChoices(select: HTMLSelectElement, chosen?: () => unknown) {
-    closeChoices()
-    const { signal } = (choosing = new AbortController())
-    select.addEventListener('change', () => chosen?.(), { once: true, signal })
-    select.click() // the cursor is then in the box that stands for the select
-    document.activeElement!.addEventListener('blur', () => choosing?.abort(), { once: true, signal })
-  }
   /** Shows the lines anew after an add-on has written into them. */
   const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
   publishProductFacts(product)
@@ -151,8 +138,8 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
       event.stopPropagation()
       showLineCard(bill, index)
     },
-    openCustomDropdown: openChoices,
-    closeCustomDropdown: closeChoices,
+    openCustomDropdown: openOptions,
+    closeCustomDropdown: closeOptions,
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanCode,
     ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
