@@ -95,9 +95,10 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
     const row = { ...sent, ...sent.shown }
     if (!passes(row, filter, text)) continue
     const group = row.group_id ?? 0
+    const day = dayOf(row)
     let entry = group ? groups.get(String(group)) : undefined
     if (!entry) {
-      entry = { ...headOf(row), date: dayOf(row), group, count: 0, debit: 0, credit: 0, cash: null, bank: null, due: null }
+      entry = { ...headOf(row), date: day, group, count: 0, debit: 0, credit: 0, cash: null, bank: null, due: null }
       entries.push(entry)
       if (group) groups.set(String(group), entry)
     }
@@ -111,7 +112,7 @@ export function dayBookEntries(rows: readonly DayBookRow[], filter: DayBookFilte
     }
     // An advance that was left over from paying a purchase is shown in one entry with the purchase or its later payment, and opens that.
     if (ofPurchase.includes(row.txn_type) && entry.type === records.advancePaid.called) Object.assign(entry, headOf(row))
-    if (dayOf(row) < entry.date) entry.date = dayOf(row)
+    if (day && (!entry.date || day < entry.date)) entry.date = day
   }
   return entries
 }

@@ -302,6 +302,7 @@ test('the day book shows a receipt for several bills as one entry, and so a purc
   ])
   const later = [rows[2]!, row('Purchase Payment', 300, 0, { group_id: 8, pass_id: 9, full_set: 1 })]
   expect(dayBookEntries(later, every)).toMatchObject([{ type: 'Purchase Payment', pass: 9, isWhole: true, debit: 350 }]) // the advance can't be changed by itself
+  expect(dayBookEntries([{ ...rows[0]!, date: '' }, rows[1]!, { ...rows[0]!, date: '' }], every)).toMatchObject([{ date: '2026-05-09', count: 3 }])
   const left = (filter: Partial<typeof every>) => dayBookEntries(rows, { ...every, ...filter }).map(({ type, count }) => `${type} ${count}`)
   expect(left({ from: '2026-05-10', type: 'Sales Payment' })).toEqual(['Sales Payment 1'])
   expect([left({ user: '2' }), left({ search: 'p-4' }), left({ search: 'RICE' }), left({ search: ' rice' })]).toEqual([
