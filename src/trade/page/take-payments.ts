@@ -68,7 +68,11 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   const isBlank = () =>
     !topModal() && !bill.now.party && bill.now.lines.length === 0 && ['#customerSearch', '#productSearch'].every(box => the<HTMLInputElement>(box).value === '')
   const popup = paymentPopup({ ...money, autoAdvance, advances, owed, save, isBlank, close: bill.close, reopen: bill.reopen, renew: bill.renew })
-  popup.whenOpened(() => bill.typeOn())
+  let opened: (value?: unknown) => void = () => {}
+  popup.whenOpened(() => {
+    bill.typeOn()
+    opened()
+  })
   popup.offer(finish)
 
   const open = (id: number, old: Due['old']) => {
@@ -83,8 +87,8 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
   })
 
   /**
-   * Opens the payment of a bill that was saved earlier and is open on the page. False when the page is empty, or when the server doesn't say how the bill is
-   * settled. `wasPaid` is called instead when it is paid by now.
+   * Opens the payment of a bill that was saved earlier and is open on the page, and returns true as soon as the pop-up is there. False when the page is empty,
+   * or when the server doesn't say how the bill is settled. `wasPaid` is called instead when it is paid by now.
    */
   async function openSaved(invoiceId: number, wasPaid?: () => unknown) {
     if (!bill.now.party) return false // its next bill would be saved over this one
@@ -96,11 +100,14 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     }
     bill.change({ savedId: invoiceId })
     keepRates(bill) // what was saved is to be paid
-    void open(invoiceId, old)
+    await new Promise((done, fail) => {
+      opened = done
+      open(invoiceId, old).catch(fail)
+    })
     return true
   }
 
-  publish({ __openAccountingForSavedBill: openSaved, __advanceAutoApplyEnabled: autoAdvance })
+  publish({ __openAccountingForSavedBill: (id: unknown) => openSaved(Number(id)), __advanceAutoApplyEnabled: autoAdvance })
   return {
     ...popup,
     openSaved,
