@@ -255,7 +255,7 @@ export const billing = {
     answer: savedInvoice,
     otherwise: null,
   }),
-  getInvoiceProducts: read<StockedLine[], number | null>('getInvoiceProducts_desk', { send: invoiceId => ({ invoiceId }), otherwise: [] }),
+  getInvoiceProducts: read<StockedLine[], number | null>('getInvoiceProducts_desk', { send: (invoiceId = null) => ({ invoiceId }), otherwise: [] }),
   'generate-invoice': write<InvoiceAnswer, SaleToSave['bill'], { data: InvoiceNumbers | null }>('generateInvoice_desk', {
     send: ({ origins, blocks, ...data }) => ({ data }),
     answer: ({ data }) => (data ? { success: true, ...data } : notDone('Something went wrong')),
