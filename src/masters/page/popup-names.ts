@@ -47,7 +47,9 @@ export const pictureTaker =
   }
 
 /** Lets add-ons use the pop-up. `popup` returns it, and builds it when it is first needed. */
-export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
+export function publishPopup(popup: () => ReturnType<typeof productPopup>) {
+  /** True for a box or button that the user sees in the form: from elsewhere the cursor doesn't move. */
+  const isStop = (stop: HTMLElement | null): stop is HTMLElement => popup().element.contains(stop) && usable(shownFor(stop!))
   publish({
     loadQuickProductMasters: () => popup().form.begin(),
     calcQuickMrpPreviews: () => popup().form.showPrices(),
@@ -70,7 +72,8 @@ export const publishPopup = (popup: () => ReturnType<typeof productPopup>) =>
     resetProductQuickFormToAddState: () => popup().renew(),
     afterQuickCreateKeepForm: () => popup().endBatch(true),
     ...boxNames(() => popup().element),
-    moveQuickFormNext: (stop: HTMLElement) => popup().form.goOn(stop), // also runs after a remembered value was chosen
-    moveQuickFormPrev: (stop: HTMLElement) => popup().form.goBack(stop),
+    moveQuickFormNext: (stop: HTMLElement | null) => void (isStop(stop) && popup().form.goOn(stop)), // also runs after a remembered value was chosen
+    moveQuickFormPrev: (stop: HTMLElement | null) => void (isStop(stop) && popup().form.goBack(stop)),
     getQuickSaveOrg: () => ask('getOrganisation'),
   })
+}

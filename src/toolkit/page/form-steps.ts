@@ -146,6 +146,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
     showFirst: () => show(0),
     /** Moves the cursor to the field after this one. After the button that saves comes the first field of the step. */
     goOn(from: HTMLElement) {
+      byPointer = false // an add-on goes on by itself, whatever the user has pressed before
       if (!goOn(shownFor(from)) && from === save) put(stops()[0])
     },
     /** Moves the cursor to the field before this one. */
