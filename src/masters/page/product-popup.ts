@@ -153,8 +153,12 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
     },
     /** Goes on with an empty form for a new product. */
     renew: () => begin('new', form.reset),
-    /** Ends the entry of a batch; a saved product that is being corrected stays. `isNext`: another new product follows, which is similar to the last. */
+    /**
+     * Ends the entry of a batch, and no longer offers another one. A saved product that is being corrected stays. `isNext`: another new product follows, which
+     * is similar to the last.
+     */
     endBatch(isNext = false) {
+      anotherBatch.hidden = true
       if (task === 'edit' && !isNext) return
       begin('new', form.endBatch)
       if (isNext) form.next()
