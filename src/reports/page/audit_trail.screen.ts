@@ -183,7 +183,7 @@ function open(entry: AuditEntry) {
     ['User', entry.user || 'Unknown user'],
     ['Source', entry.src],
     ['Module', entry.mod],
-    ['Action', badge(entry.act)],
+    ['Action', entry.act && badge(entry.act)],
     ...factsOf(entry),
   ]
   const changes = entry.chg.map(change => {
