@@ -23,7 +23,7 @@ const PATIENCE_MS = 4000
 export function installLastPrices(bill: Bill, isOn: boolean) {
   const forAddOns = {
     ready: Promise.resolve(),
-    isPriced: (line: BillingItem) => line.customerPrice?.own !== undefined,
+    isPriced: (line?: BillingItem | null) => line?.customerPrice?.own !== undefined,
     /** Gives a line that an add-on has put on the bill the customer's last price. */
     afterAdd(_index: number) {},
     /** Looks again for the last prices of the bill's customer. Returns how many lines have their usual price again until then. */
