@@ -14,6 +14,9 @@ import { done, type Request, type Subsystem } from './answers.ts'
 /** The heads to which only the system posts: nobody chooses them for an expense or an advance. */
 export const systemHeads = [...Object.values(heads).filter(head => head <= heads.igst), 8]
 
+/** SQL: the heads that can be chosen for an expense. */
+export const expenseHeads = `per_mas WHERE del_flag = 0 AND id NOT IN ${among(systemHeads)} AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}`
+
 /**
  * Returns the heads of expenses whose names contain `text`, with the `type` "mas". Leaves out the `systemHeads`. A head can have
  * further names. Those that contain `text` come last, with the `type` "sub" and the head's id in `per_id`.
@@ -21,8 +24,7 @@ export const systemHeads = [...Object.values(heads).filter(head => head <= heads
 export async function headsLike(db: Database, text: string) {
   const typed = text.toLowerCase()
   const found = await db.query<{ id: number; name: string }>(
-    `SELECT id, p_name AS name FROM per_mas WHERE del_flag = 0 AND id NOT IN ${among(systemHeads)} AND acc_map_id IN ${groupsFor('directExpenses', 'indirectExpenses')}
-     AND INSTR(LOWER(p_name), ?) > 0 ORDER BY p_name`,
+    `SELECT id, p_name AS name FROM ${expenseHeads} AND INSTR(LOWER(p_name), ?) > 0 ORDER BY p_name`,
     typed,
   )
   const further = await db.query<{ id: number; name: string; per_id: number }>(

@@ -4,7 +4,7 @@ import { postings, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { lockOn, type Year } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import { headsLike } from './advances.ts'
+import { expenseHeads, headsLike } from './advances.ts'
 import { type At, done, type Request, refuse, type Subsystem } from './answers.ts'
 import { useOf } from './tables.ts'
 
@@ -82,7 +82,7 @@ export const particularMaster: Subsystem = {
       ),
     getParticulars_desk: async (_request, { db }) => done(await db.query('SELECT id, p_name, status FROM per_mas WHERE del_flag = 0 ORDER BY p_name')),
     searchSpecial_desk: async ({ text }, { db }) => done((text ?? '').trim() ? await headsLike(db, text) : []),
-    getPerMasForExpense_desk: async (_request, { db }) => done(await headsLike(db, '')),
+    getPerMasForExpense_desk: async (_request, { db }) => done(await db.query(`SELECT id, p_name, status, acc_map_id FROM ${expenseHeads} ORDER BY p_name`)),
     /** Returns an account. `exp_sign` is there for PCs with an earlier Nivra. */
     getPerMasById_desk: async ({ id }, { db }) =>
       done((await db.query(`SELECT p.*, ${spentSign} AS exp_sign FROM per_mas p WHERE id = ? AND del_flag = 0`, id))[0] ?? null),
