@@ -5,7 +5,7 @@ import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
@@ -345,28 +345,37 @@ function choose(tab: Tab) {
 
 const toTabs = () => popup.popup.querySelector<HTMLElement>('[data-tab][aria-current]')?.focus()
 
-const press = once(async ({ target }: Event) => {
+/** What the server is asked for. A second press of the same button, or another decision about the same bill, does nothing meanwhile. */
+const work = onceForEach(
+  (pressed: HTMLElement) => (pressed.dataset.act ? detail?.id : pressed),
+  async pressed => {
+    const { answer: action, id, ask: code, reject: rejected, bill, act } = pressed.dataset
+    if (action) await answer(Number(id), action as 'accept')
+    else if (code) await request(pressed as HTMLButtonElement)
+    else if (rejected) await reject(Number(rejected))
+    else if (bill) await openBill(Number(bill))
+    else if (act && detail) await acts[act]!(detail)
+  },
+)
+
+async function press({ target }: Event) {
   const pressed = (target as Element).closest<HTMLElement>(
     '[data-tab], [data-friend], [data-answer], [data-ask], [data-reject], [data-filter], [data-bill], [data-act]',
   )
   if (!pressed) return
-  const { tab, friend, answer: action, id, ask: code, reject: rejected, filter: chosen, bill, act } = pressed.dataset
+  const { tab, friend, filter: chosen } = pressed.dataset
   if (tab) choose(tab as Tab)
   else if (friend !== undefined) {
     the<HTMLInputElement>('#billSearch').value = friend
     filter = 'all'
     drawBills()
     choose('bills')
-  } else if (action) await answer(Number(id), action as 'accept')
-  else if (code) await request(pressed as HTMLButtonElement)
-  else if (rejected) await reject(Number(rejected))
-  else if (chosen) {
+  } else if (chosen) {
     filter = chosen as typeof filter
     drawBills()
-  } else if (bill) await openBill(Number(bill))
-  else if (act && detail) await acts[act]!(detail)
+  } else await work(pressed)
   if (document.activeElement === document.body) toTabs() // the button went with its row
-})
+}
 popup.popup.addEventListener('click', event => void press(event))
 
 the('#communityBackBtn').addEventListener('click', () => acts.close!(detail!))

@@ -48,3 +48,14 @@ test('a company alone on its first day is told what comes first', async () => {
   await page.click('#outboxTab')
   await page.waitForSelector('#outboxList ::-p-text(The list could not be read. The server refused this request)')
 })
+
+test('the panel on Home can be used while a request is on its way', async () => {
+  const { page, cloud } = await openScreen('home')
+  await page.locator('#communityBtn').click()
+  await page.locator('#communityModal [data-tab=search]').click()
+  cloud.misbehave('communityRequest_desk', 'silent')
+  await page.locator('#communityModal [data-ask]').click()
+  await page.waitForSelector('#communityModal [data-ask]:disabled')
+  await page.click('#communityModal [data-tab=requests]')
+  await page.waitForSelector('#communityModal [data-pane=requests]', { visible: true, timeout: 1000 })
+})
