@@ -38,8 +38,8 @@ function read(direction: Direction): HandOff | undefined {
 
 export const handOff = {
   leave(bill: HandOff, how: How | { entry: number }) {
-    handOff.remove()
     try {
+      handOff.remove()
       sessionStorage.setItem(keys.bill, JSON.stringify(bill))
       if (typeof how === 'object') sessionStorage.setItem(keys.entry, String(how.entry))
       else if (how !== 'ask') sessionStorage.setItem(keys[how], '1')
