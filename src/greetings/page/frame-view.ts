@@ -82,7 +82,10 @@ const tied = new WeakSet<HTMLVideoElement>()
 /** Keeps the blurred copy that glows around a video in step with it. */
 function tie(video: HTMLVideoElement) {
   const copy = video.closest('.fr-mwrap')?.querySelector<HTMLVideoElement>('.fr-amb')
-  if (!copy || tied.has(video)) return
+  if (!copy) return
+  copy.muted = true
+  void play(copy)
+  if (tied.has(video)) return
   tied.add(video)
   const follow = (leaps: boolean) => {
     if (copy.seeking) return
@@ -95,8 +98,6 @@ function tie(video: HTMLVideoElement) {
   video.addEventListener('seeked', () => follow(true))
   video.addEventListener('pause', () => copy.pause())
   video.addEventListener('play', () => void play(copy))
-  copy.muted = true
-  void play(copy)
 }
 
 /** Plays the videos in this element, with or without sound. If the browser forbids sound, the videos play without sound. */
