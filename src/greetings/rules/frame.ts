@@ -99,7 +99,7 @@ const kinds: Record<string, string> = { festival: 'Festival greeting', national:
 export const greetingName = ({ title, category }: Greeting) => trimmed(title) || (kinds[category ?? ''] ?? 'Greeting')
 
 /** Returns the address of a photo or video; '' when it has no file. `base`: the address before its path. */
-export const mediaAddress = (base: string, { url_path = '' }: Media) => (url_path ? base + url_path : '')
+export const mediaAddress = (base: string, { url_path = '' }: Media) => (url_path ? (base ?? '') + url_path : '') // add-ons may give null
 
 const ring = html`<i class="fr-ring"></i>`
 function mediaBox({ media, event, mediaBase = '', preview }: FrameOptions, { orn, orn2 }: Palette) {
