@@ -72,11 +72,13 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
       },
     )
     /** Returns the fixed assets; none when they can't be read, for goods must not be offered in their place. The search then asks for them again. */
-    const assets = () =>
-      catalogueOfAssets(catalogue, bill.now.date, bill.catalogue).catch(error => {
+    async function assets(): Promise<Catalogue> {
+      const read = await catalogueOfAssets(catalogue, bill.now.date, bill.catalogue).catch(error => {
         console.error(error)
-        return { customers: bill.catalogue.customers, products: [], batches: [] }
+        return { products: [], batches: [] }
       })
+      return { ...read, customers: bill.catalogue.customers } // newer ones may have come meanwhile
+    }
     const back = async () => (bill.goods?.day === bill.now.date || !catalogue.hasStock ? bill.goods!.catalogue : catalogue.fresh(bill.now.date))
     bill.whenChanged((now, before) => {
       const isTurned = now.salesType !== before.salesType
@@ -97,9 +99,13 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     take = coming => {
       const { customers } = bill.catalogue
       coming.then(fresh => {
-        const now = bill.catalogue.customers // whoever was entered meanwhile is among them
-        if (!isOther) takeFresh(now === customers ? fresh : { ...fresh, customers: now })
-        else if (bill.goods?.day === day) bill.goods.catalogue = fresh
+        const now = bill.catalogue.customers
+        const withParties = (fresh: Catalogue) => (now === customers ? fresh : { ...fresh, customers: now }) // whoever was entered meanwhile is among them
+        if (!isOther) return takeFresh(withParties(fresh))
+        if (bill.goods?.day !== day) return
+        bill.goods.catalogue = fresh
+        if (bill.now.salesType === 1) takeFresh(withParties({ ...bill.catalogue, customers: fresh.customers }))
+        else if (bill.now.date === day) takeFresh(withParties(fresh)) // the bill has turned to fixed assets and back
       }, console.error)
     }
     take(delivered)

@@ -61,14 +61,14 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   })
   const ofEntry = (name: keyof typeof entry): PropertyDescriptor => ({ get: () => entry[name], set: value => void Object.assign(entry, { [name]: value }) })
 
-  /** The goods on offer, also while fixed assets are in their place. */
-  const goods: PropertyDescriptor = {
-    get: () => (areAssets() ? bill.goods!.catalogue : bill.catalogue).products,
-    set(products: Catalogue['products']) {
-      if (areAssets()) bill.goods!.catalogue = { ...bill.goods!.catalogue, products }
-      else bill.setCatalogue({ ...bill.catalogue, products })
+  /** The goods on offer and their batches, also while fixed assets are in their place. */
+  const ofGoods = (name: 'products' | 'batches'): PropertyDescriptor => ({
+    get: () => (areAssets() ? bill.goods!.catalogue : bill.catalogue)[name],
+    set(list) {
+      if (areAssets()) bill.goods!.catalogue = { ...bill.goods!.catalogue, [name]: list }
+      else bill.setCatalogue({ ...bill.catalogue, [name]: list })
     },
-  }
+  })
   const areAssets = () => bill.goods !== undefined && (bill.now.salesType === 1 || Boolean(bill.catalogue.products[0]?.block_id))
 
   publishState(bill, { selectedCustomer: 'party', existingInvoiceId: 'savedId' })
@@ -81,8 +81,8 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
       },
     },
     productList: ofCatalogue('products'),
-    normalProducts: goods,
-    batchIndex: ofCatalogue('batches'),
+    normalProducts: ofGoods('products'),
+    batchIndex: ofGoods('batches'),
     customers: ofCatalogue('customers'),
     selectedProduct: { ...ofEntry('product'), set: (product: BillingItem | null) => void (entry.product = product && withNumbers(product)) },
     scanResolvedBatchId: ofEntry('batchId'),
