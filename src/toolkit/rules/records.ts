@@ -15,6 +15,7 @@ interface Told {
 export interface Moved {
   way: 'receipt' | 'payment'
   isSchool: boolean
+  source?: string
   /** The account on the other side: as the entry names it, and without what follows in brackets (`plain`). */
   text: string
   plain: string
@@ -274,7 +275,7 @@ export const records = {
     register: 'Payroll',
     source: 'payroll',
     ref: 'PAY',
-    head: 'Salary Paid',
+    head: ({ source, plain }) => (source === 'payroll_pay' ? 'Salary Paid' : plain), // the others are contributions, such as to PF
     later: { called: 'Payroll Payment', voucher: 'Payment', source: 'payroll_pay', screen: 'payroll' },
   },
   /** Taxes and contributions that are owed to the state. */
