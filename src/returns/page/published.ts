@@ -4,6 +4,7 @@ import { askPatiently } from '../../toolkit/page/ask.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
+import { lineRecord } from '../rules/return-lines.ts'
 import type { billChoice } from './bill-choice.ts'
 import type { OpenReturn } from './open-return.ts'
 import type { Catalogue, ReturnProfile } from './profile.ts'
@@ -35,10 +36,11 @@ export function publishReturn(
       const { customer, lines } = now()
       return customer && { id: lines[0]?.of.bill_id ?? 0, inv_date: customer.inv_date }
     },
+    returnItems: () => now().lines.map(lineRecord),
     oldCGST: () => now().taxBefore?.old_cgst ?? 0,
     oldSGST: () => now().taxBefore?.old_sgst ?? 0,
     srProductList: () => goods().products,
-    srBatchIndex: () => goods().batches,
+    srBatchIndex: () => goods().batches.filter(({ barcode }) => barcode),
   })
   publish({ salesReturnGstPriceMode: '0' })
   void askPatiently('getSettings').then(saved => publish({ salesReturnGstPriceMode: settingsOf(saved).gstPriceMode ? '1' : '0' }))

@@ -162,8 +162,8 @@ export function withMore(saved: SavedReturn, more: readonly ReturnLine[]): Saved
   return { ...saved, sub: [...sub.values()] }
 }
 
-/** Returns a return's line as it is sent with the refund. */
-const refundedLine = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
+/** Returns a return's line as it is sent with the refund, and as add-ons read it. */
+export const lineRecord = ({ of, return_qty, amount, discAmt, cgstAmt, sgstAmt }: ReturnLine) => ({
   prod_id: of.prod_id,
   prod_name: of.prod_name,
   barcode: of.barcode,
@@ -280,6 +280,6 @@ export function refundRecord(
     ...chargedTaxes(tax_type, returnTotals(lines)),
     old_cgst: saved.old_cgst ?? 0,
     old_sgst: saved.old_sgst ?? 0,
-    items: lines.map(refundedLine),
+    items: lines.map(lineRecord),
   }
 }
