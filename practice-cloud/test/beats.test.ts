@@ -203,10 +203,12 @@ test('an add-on can give a beat another name without sending the rest of it', as
   expect(await db.find('beat_cus', { beat_id: id })).toMatchObject([{ cus_id: 1002 }])
 })
 
-test('an add-on can give a route another name without sending its locations', async () => {
+test('an add-on can rename a route without sending its locations, and save a route as it was listed', async () => {
   const { db, must } = await openTill()
   const { id } = (await must('routeSave_desk', { route: { id: null, route_name: 'South', locations: [{ id: null, loc_name: 'Mandya' }] } })).data
   await must('routeSave_desk', { route: { id, route_name: 'Far South' } })
+  const [route] = ((await must('routeList_desk')).data as { id: number }[]).filter(route => route.id === id)
+  await must('routeSave_desk', { route })
   expect(await db.find('route_det', { route_id: id, del_flag: 0 })).toMatchObject([{ loc_name: 'Mandya' }])
 })
 

@@ -30,6 +30,10 @@ const line = {
   text: 'serial_num',
 }
 
+/** Returns a route or location as it is stored. Add-ons send back what they have read, which has more than that. */
+const asStored = <Row extends object>(row: Row) =>
+  Object.fromEntries(Object.entries(row).filter(([name]) => !['route_id', 'open_orders'].includes(name))) as Row
+
 const kindOf = ({ checktable }: Request): Paper => (Number(checktable) === 2 ? 'feeProforma' : 'proforma')
 
 /** A saved document with its customer and lines. Null when it is gone. */
@@ -219,7 +223,10 @@ export const orders: Subsystem = {
       )
       return done(routes.map(route => ({ ...route, locations: locations.filter(({ route_id }) => route_id === route.id) })))
     },
-    async routeSave_desk({ route: { id, locations: sent, ...route } }, { db }) {
+    async routeSave_desk({ route: { id, locations: sent, ...told } }, { db }) {
+      const route = asStored(told)
+      const keepsName = id && route.route_name === undefined
+      if (!keepsName && !route.route_name?.trim()) return refuse('Enter the main route name.')
       const locations = (sent ?? []).filter(({ loc_name }) => loc_name?.trim()) // pages send only those with a name
       const twice = repeatedName(locations)
       if (twice) return refuse(twice.text)
@@ -227,7 +234,7 @@ export const orders: Subsystem = {
       if (id && !(await db.update('route_mas', { id: saved, del_flag: 0 }, route))) return refuse('This route no longer exists')
       if (!sent) return done({ id: saved }) // add-ons may change only the route: its locations stay
       await db.update('route_det', { route_id: saved }, { del_flag: 1 }) // a deleted place keeps its name for the orders that go there
-      for (const [place, { id, ...location }] of locations.entries())
+      for (const [place, { id, ...location }] of locations.map(asStored).entries())
         if (!id || !(await db.update('route_det', { id, route_id: saved }, { ...location, place, del_flag: 0 })))
           await db.insert('route_det', { ...location, place, route_id: saved })
       return done({ id: saved })
