@@ -63,7 +63,8 @@ salesPage.on(({ bill, payment }) => {
   let wasAway = false
   function draw() {
     const order = bill.now.savedId === null ? converting.get(bill) : undefined
-    const isOffline = isAway(latestNotice('shopServer'))
+    const server = latestNotice('shopServer')
+    const isOffline = isAway(server)
     const waiting = latestNotice('offlineOrders') ?? 0
     const [tone, text] = order
       ? ['info', `Converting ${order.so_no} — generate the invoice as usual`]
@@ -74,7 +75,7 @@ salesPage.on(({ bill, payment }) => {
     chip.textContent = `🧾 ${text}`
     chip.hidden = text === ''
     button.classList.toggle('idle', text === '')
-    if (wasAway && !isOffline && waiting > 0 && !order)
+    if (wasAway && server && !isOffline && waiting > 0 && !order)
       ui.toast(`Shop Server is back — ${waiting} Offline Sales Order(s) to convert`, 'success', '', 15_000, { label: 'Open', press: openOfflineOrders })
     wasAway = isOffline
   }
