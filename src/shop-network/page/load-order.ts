@@ -35,7 +35,7 @@ export async function loadOrder(bill: SaleBill, wanted: string, loaded: (order: 
           transport: order.transport,
           contact: { name: walkin?.name ?? '', phone: walkin?.phone ?? '', address: walkin?.addr ?? '' },
           overallDiscount: totals.overall_discount,
-          discountReason: totals.discount_reason,
+          discountReason: totals.overall_discount > 0 ? totals.discount_reason : '',
           note: invoiceNoteOf(order, already),
           proformaId: order.proforma_id,
           byTouch: order.by_touch,
