@@ -25,8 +25,9 @@ function tableOf({ invoiceNo }: InvoiceData) {
 async function printInvoice(
   templateId: string | undefined,
   invoiceData: InvoiceData,
-  { forcePdf = false, failed }: { forcePdf?: boolean; failed?: string } = {},
+  wanted?: { forcePdf?: boolean; failed?: string } | null,
 ): Promise<PrintReply> {
+  const { forcePdf = false, failed } = wanted ?? {}
   const table = invoiceData.dine_info ? undefined : tableOf(invoiceData)
   if (table) invoiceData.dine_info = table
   const isDirect = !forcePdf && invoiceData.org_new_stat !== 1 && !(await ask('get-invoice-print-preview')).preview
