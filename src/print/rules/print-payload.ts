@@ -108,6 +108,7 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
 /** Returns the print data with all its parts. What an add-on leaves out prints as nothing. */
 export function completed(data: InvoiceData): InvoiceData {
   const { customer, items, totals } = data as Partial<InvoiceData>
+  const grandTotal = totals?.grandTotal ?? 0
   return {
     ...data,
     docType: docTypeOf(data),
@@ -122,10 +123,10 @@ export function completed(data: InvoiceData): InvoiceData {
       cgst: 0,
       sgst: 0,
       grandTotal: 0,
-      roundedGrandTotal: totals?.grandTotal ?? 0,
       roundingDifference: 0,
       amountInWords: '',
       ...totals,
+      roundedGrandTotal: totals?.roundedGrandTotal || (grandTotal < 0.5 ? 0 : grandTotal), // one that an add-on leaves empty comes as 0
     },
   }
 }
