@@ -91,7 +91,8 @@ export function addToHtml(document: string, stamp: string, dine = '') {
   if (!needsDine && (completed || !needsStamp)) return completed ?? document
   const body = completed ?? document
   const place = body.lastIndexOf(stampPlace.text)
-  const end = place < 0 ? body.toLowerCase().lastIndexOf(body.includes('id="kot"') ? '</main>' : '</body>') : place // a slip is cut off below its box
+  const closing = body.includes('id="kot"') ? /<\/main>/gi : /<\/body>/gi // a slip is cut off below its box
+  const end = place < 0 ? ([...body.matchAll(closing)].at(-1)?.index ?? -1) : place
   // Spreadsheet programs, which open some reports, may pass over a style sheet that isn't in the head.
   const lines = html`${look}${needsDine && html`<div class="nivra-line" data-nivra-dine>${dine}</div>`}${needsStamp && !completed && html`<div class="nivra-line" data-nivra-stamp style="${lineLook}">${stamp}</div>`}`
   return end < 0 ? body + lines : body.slice(0, end) + lines + body.slice(end)

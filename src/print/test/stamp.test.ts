@@ -27,8 +27,8 @@ const line = 'Created on: 1 < 2'
 test.each([
   [
     'at the end of the page',
-    '<BODY><p>Bill</p></BODY>',
-    /<p>Bill<\/p><style>.*<div class="nivra-line" data-nivra-stamp style="[^"]*text-align: right">Created on: 1 &lt; 2<\/div><\/BODY>$/s,
+    '<BODY><p>İzmir</p></BODY>', // its first letter is longer in lower case
+    /<p>İzmir<\/p><style>.*<div class="nivra-line" data-nivra-stamp style="[^"]*text-align: right">Created on: 1 &lt; 2<\/div><\/BODY>$/s,
   ],
   ['at the end of a text that is no page', 'Bill', /data-nivra-stamp [^>]*>Created on: 1 &lt; 2<\/div>$/],
   ['not when it is there already', '<p data-nivra-stamp>Printed on</p>', /^<p data-nivra-stamp>Printed on<\/p>$/],
