@@ -1,9 +1,11 @@
 // The box for a discount on all lines of a GST rate, in the first of these lines. A heading above that line shows the sums of the rate.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { money, roundMoney } from '../../toolkit/rules/inr.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { betweenStates } from '../../trade/rules/bill-state.ts'
 import { groupDiscounts, groupFigures } from '../../trade/rules/group-discounts.ts'
 import { rateGroup } from '../../trade/rules/trade-math.ts'
@@ -86,6 +88,14 @@ export function showGroupDiscounts(bill: PurchaseBill) {
     return groupDiscount ? { index, line: { ...line, groupDiscount } } : undefined
   })
   bill.whenChanged((now, before) => (now.lines !== before.lines || now.party !== before.party || now.inclusive !== before.inclusive) && draw())
+
+  publish({
+    /** Shows the sums of the GST rates anew after an add-on has written a discount into the lines, perhaps as a text. */
+    updateGroupSummary() {
+      for (const line of bill.now.lines) line.groupDiscount = readAmount(line.groupDiscount) ?? 0
+      draw()
+    },
+  })
 
   const stops = () => [...body.querySelectorAll<HTMLElement>(`${price}, .group-discount`)]
   const here = () => document.activeElement as HTMLElement

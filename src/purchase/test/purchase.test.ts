@@ -426,6 +426,16 @@ test('an add-on can choose the supplier, queue products and save the payment; it
     [100, 200, 0],
     [50, 100, 0],
   ])
+  const heads = await page.evaluate(() => {
+    const nivra = window as unknown as Record<string, CallableFunction> & { billingItems: BillingItem[] }
+    const write = (discount: unknown, show: string) => {
+      Object.assign(nivra.billingItems[0]!, { groupDiscount: discount })
+      nivra[show]!()
+      return document.querySelector('.rate-head')!.textContent.match(/Subtotal: ₹([\d.]+)/)![1]
+    }
+    return [write('30', 'updateGroupSummary'), write('20', 'updateTotals'), write(0, 'updateTotals')]
+  })
+  expect(heads).toEqual(['70.00', '80.00', '100.00']) // add-ons write the texts of boxes
 
   const offered = await page.evaluate(() => {
     const nivra = window as unknown as Record<string, CallableFunction> & { productList: BillingItem[] }

@@ -38,6 +38,7 @@ const figures = [
   'mrp',
   'productDiscount',
   'discPercentage',
+  'groupDiscount',
   'cgst',
   'sgst',
   'exclusivePrice',
