@@ -22,6 +22,15 @@ const jpgOrPdf: PaperKinds = {
   otherwise: { title: 'JPG or PDF only', text: 'Please upload the invoice copy as a JPG image or a PDF.' },
 }
 
+/** Puts the cursor into a box of the lines for add-ons. Two flags tell them meanwhile that no user has moved it. */
+function focusWithAccordion(box: HTMLElement | null) {
+  if (!box) return
+  const flag = (isMoving: boolean) => publish({ isTableNavigating: isMoving, suppressDropdownOpen: isMoving })
+  flag(true)
+  focusBox(box)
+  setTimeout(() => flag(false), 150)
+}
+
 await openTradePage(purchase, {
   besideParty: html`<div class="supplier-paper">${fileBox.markup}</div>`,
   start(bill) {
@@ -55,7 +64,7 @@ await openTradePage(purchase, {
       isTableNavigating: false,
       forceAssetPurchaseIfOrgType5: async () => void (bill.facts.education && bill.change({ salesType: 1 })),
       applyManufacturePurchaseUi: () => {}, // a manufacturer's pop-ups are so from the start
-      focusWithAccordion: focusBox,
+      focusWithAccordion,
     })
     publishLive({ customerHasGST: () => bill.now.party !== null && !bill.pricing().untaxed })
   },
