@@ -340,8 +340,13 @@ export const purchase = {
     otherwise: false,
   }),
 
-  /** Answers pages and add-ons as `purchaseSettled` does the host, but with null when nothing can be read: such a purchase may be paid. */
-  getOldpurchaseInvoiceDetails: { ...purchaseSettled, otherwise: null as OldInvoiceDetails | null },
+  /** Answers pages and add-ons as `purchaseSettled` does the host, but with null when the server tells nothing or can't be read. */
+  getOldpurchaseInvoiceDetails: read<OldInvoiceDetails | null, number, TellsSettled>('getOldpurchaseInvoiceDetails_desk', {
+    isNeeded: Boolean,
+    send: inv_id => ({ inv_id }),
+    answer: ({ data }) => data && { ...settlement.otherwise, ...data },
+    otherwise: null,
+  }),
   getpurchaseAccMasByInvoice: read<SavedHeader | null, number, TellsHeader>('getpurchaseAccMasByInvoice_desk', {
     isNeeded: Boolean,
     send: inv_id => ({ inv_id }),
