@@ -1,7 +1,7 @@
 // What the forms for products do, under the names by which add-ons of other makers call it.
 import { ask } from '../../toolkit/page/ask.ts'
 import { shownFor, usable } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { formStops } from '../../toolkit/page/focus-flow.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { ProductFacts } from '../rules/product.ts'
@@ -50,6 +50,11 @@ export const pictureTaker =
 export function publishPopup(popup: () => ReturnType<typeof productPopup>) {
   /** True for a box or button that the user sees in the form: from elsewhere the cursor doesn't move. */
   const isStop = (stop: HTMLElement | null): stop is HTMLElement => popup().element.contains(stop) && usable(shownFor(stop!))
+  /** Empties the box for the quantity bought, which only purchases have. */
+  function emptyQuantity() {
+    const box = popup().element.querySelector<HTMLInputElement>('#q_purchase_qty')
+    if (box) enterValue(box, '')
+  }
   publish({
     loadQuickProductMasters: () => popup().form.begin(),
     calcQuickMrpPreviews: () => popup().form.showPrices(),
@@ -66,11 +71,17 @@ export function publishPopup(popup: () => ReturnType<typeof productPopup>) {
       popup()
       pictureTaker('q_')(event)
     },
-    enterQuickBatchMode: (id: number) => popup().toBatch(id),
+    enterQuickBatchMode(id: number) {
+      popup().toBatch(id)
+      emptyQuantity()
+    },
     enterQuickBatchModeKeepForm: (id: number) => popup().toBatch(id, true),
     resetQuickBatchMode: () => popup().endBatch(),
     resetProductQuickFormToAddState: () => popup().renew(),
-    afterQuickCreateKeepForm: () => popup().endBatch(true),
+    afterQuickCreateKeepForm() {
+      popup().endBatch(true)
+      emptyQuantity()
+    },
     ...boxNames(() => popup().element),
     moveQuickFormNext: (stop: HTMLElement | null) => void (isStop(stop) && popup().form.goOn(stop)), // also runs after a remembered value was chosen
     moveQuickFormPrev: (stop: HTMLElement | null) => void (isStop(stop) && popup().form.goBack(stop)),
