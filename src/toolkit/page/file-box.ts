@@ -90,7 +90,8 @@ export const fileBox = {
         return ui.alert(kinds.otherwise.title, kinds.otherwise.text)
       }
       const value = await read(new File([file], file.name, { type }))
-      if (!value || picker().files![0] !== file) return
+      if (picker().files![0] !== file) return
+      if (!value) return void (picker().value = '') // so that the user can choose the same file again
       hold(value, file.name)
       picker().dispatchEvent(new Event('paper'))
     })
