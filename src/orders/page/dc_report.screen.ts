@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
 import { isChallanInclusive, type Made } from '../rules/saved-paper.ts'
-import { byId, paperList, printAction } from './paper-list.ts'
+import { byAnyId, byId, paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
@@ -51,7 +51,7 @@ let hasEway = false
 void DcEway.isEnabled().then(isOn => void (hasEway = isOn))
 
 /** Returns an action on the challan's e-way bill. The list is read again afterwards, if something has changed. */
-const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: ChallanRow) => {
+const eway = (act: 'openVehicle' | 'generate' | 'cancel') => async (row: Pick<ChallanRow, 'id'>) => {
   if (await DcEway[act](row.id)) await page.loadAnew()
 }
 const ewayActions = {
@@ -110,7 +110,7 @@ const page = paperList<ChallanRow>({
 nameForAddOns({ dcGrandTotal: '.page-head .figure' })
 publish({
   loadDCs: () => page.loadAnew(),
-  printDC: (id: number, asPdf = false) => byId(page, asPdf ? openPdf : print)(id),
-  dcEwayAction: (action: keyof typeof ewayActions, id: number) => byId(page, ewayActions[action])(id),
+  printDC: (id: number, asPdf = false) => byAnyId(page, asPdf ? openPdf : print)(id),
+  dcEwayAction: (action: keyof typeof ewayActions, id: number) => (action === 'pdf' ? byId(page, ewayActions.pdf) : byAnyId(page, ewayActions[action]))(id),
 })
 await page.load()

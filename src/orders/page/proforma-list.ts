@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
 import { isProformaInclusive, type Made } from '../rules/saved-paper.ts'
-import { byId, paperList, printAction } from './paper-list.ts'
+import { byAnyId, byId, paperList, printAction } from './paper-list.ts'
 
 type ProformaRow = PaperRow & Partial<FeeProformaRow>
 
@@ -84,7 +84,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
   nameForAddOns({ performaGrandTotal: '.page-head .figure' })
   publish({
     loadPerformaInvoices: () => page.loadAnew(),
-    downloadPerformaPDF: byId(page, openPdf),
+    downloadPerformaPDF: byAnyId(page, openPdf),
     deletePerforma: byId(page, cancel),
     editPerforma: byId(page, edit),
     newProforma: create,
