@@ -5,11 +5,10 @@ import { addElement, the } from '../../toolkit/page/dom.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
-import { shownClock } from '../../toolkit/rules/calendar.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { Notification } from '../operations.ts'
 import { iconOf, placeOf } from '../rules/notices.ts'
-import { dayText } from '../rules/words.ts'
+import { momentText } from '../rules/words.ts'
 import { can } from './harlo.ts'
 
 const EVERY_MS = 60_000
@@ -43,12 +42,11 @@ export async function refreshBadges() {
   }
 }
 
-const moment = (stored: string) => `${dayText(stored)} ${shownClock(stored.slice(11, 16))}`
 const line = ({ id, title, body, created_at, ntype, ...notice }: Notification) => {
   const [icon, tone] = iconOf(ntype)
   return html`<li><button type="button" class="${isUnread({ id, title, body, created_at, ntype, ...notice }) && 'unread'}" data-id="${id}"><i class="bi ${icon} ${tone}"></i><b>${title}</b>${
     body && html`<span>${body}</span>`
-  }<small>${moment(created_at)}</small></button></li>`
+  }<small>${momentText(created_at)}</small></button></li>`
 }
 
 let drawer: HTMLElement | undefined

@@ -15,7 +15,7 @@ export const hoursAndMinutes = (minutes: number | string | null | undefined) => 
 
 /** "22/08/2026" for a day, or for a moment on it; '' for an empty text. */
 export const dayText = (stored: Day | null | undefined) => (stored ? slashedDay(stored.slice(0, 10)) : '')
-/** "22/08/2026 09:04 AM" */
-export const momentText = (stored: string | null | undefined) => (stored ? `${dayText(stored)} ${timeOfDay(stored)}` : '')
+/** "22/08/2026 09:04 AM"; only the day for a text without a time, and '' for an empty text. */
+export const momentText = (stored: string | null | undefined) => `${dayText(stored)} ${timeOfDay(stored?.slice(11))}`.trim()
 /** "December 2026" for "2026-12". */
 export const monthLabel = (ym: string) => `${monthNames[Number(ym.slice(5, 7)) - 1]} ${ym.slice(0, 4)}`
