@@ -168,11 +168,22 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       box('barcode').value = code ?? ''
       follow()
     },
-    /** The barcode's box, for code that fills the form, while the user could fill it only after choosing to type it. */
-    boxes: (): FormBox[] =>
-      the(`#${prefix}barcodePart`).hidden || mode('modeManual').disabled || chosen() === 'manual'
-        ? []
-        : [{ id: box('barcode').id, label: 'Barcode', kind: 'text', choices: [] }],
+    /**
+     * Returns boxes that aren't in the form's table, for code that fills the form: those for printing labels, and the barcode's box while the user could fill it
+     * only after choosing to type it.
+     */
+    boxes() {
+      const boxes: FormBox[] = []
+      if (the(`#${prefix}barcodePart`).hidden) return boxes
+      if (!mode('modeManual').disabled && chosen() !== 'manual') boxes.push({ id: box('barcode').id, label: 'Barcode', kind: 'text', choices: [] })
+      // Also while there is no barcode yet: "barcode 8901234567890, copies 5" is one sentence.
+      if (prints)
+        boxes.push(
+          { id: `${prefix}printCopies`, label: 'Copies', kind: 'amount', choices: [] },
+          { id: `${prefix}printViaPdfCheckbox`, label: 'Print via PDF', kind: 'switch', choices: [] },
+        )
+      return boxes
+    },
     /** Draws the label afresh. Call this when you have filled boxes that the label shows; it follows what the user types by itself. */
     showLabel,
     /** Locks the choice of how the barcode is given, or opens it. The barcode's own box is locked with the others. */

@@ -31,7 +31,7 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('unit kg, hsn 2008, category snacks')).toEqual(['✔ UOM: Kg', '✔ HSN code: 2008', '⚠ No "category" box on this form'])
   expect((await say('tax 27 percent, low stock 10, save')).at(-1)).toContain('⚠ Not saved yet')
   expect(await page.$eval('#productQuickModal .pg-msg', ({ textContent }) => textContent)).toBe('"27 percent" is not in the list')
-  expect(await say('barcode 8901 2345')).toEqual(['✔ Barcode: 89012345']) // although "No Barcode" was chosen
+  expect(await say('barcode 8901 2345, copies 5')).toEqual(['✔ Barcode: 89012345', '✔ Copies: 5']) // although "No Barcode" was chosen
   expect(await say('save, close')).toEqual(['✔ Product saved', '✔ Closed'])
   await say('amla candy 250 gram')
   expect(await till.onBill()).toContainEqual(['Amla Candy', '0.25'])
