@@ -56,7 +56,10 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
     find.hidden = which === 'new'
     the('#newGuest').hidden = which === 'known'
   }
+  /** Counts how often a guest was shown, to tell whether the same booking is still open, with the same guest. */
+  let turn = 0
   function showGuest() {
+    turn++
     const { cus } = wizard.now
     choose('known')
     picker.settle('')
@@ -103,12 +106,15 @@ export function guestChoice(wizard: Stepped, desk: Desk, { chosen, openAdvances 
   }
   const saveGuest = once(async () => {
     const typed = Object.fromEntries(Object.keys(newGuest).map(field => [field, input(`guest_${field}`).value.trim()])) as Record<keyof typeof newGuest, string>
+    const before = turn
     const answer = await ask('hotelCustomerAdd', { ...typed, gst_num: typed.gst_num.toUpperCase() })
+    const isWanted = wizard.isOpen && turn === before
     if (answer.success) {
       desk.hotel.customers.unshift(answer.guest)
       ui.toast(`Customer ${answer.guest.cus_name} added`)
-      return pick(answer.guest)
+      if (isWanted) pick(answer.guest)
     }
+    if (answer.success || !isWanted) return
     const { existing, message } = answer
     if (!existing) return tellFault({ title: 'Customer', text: message || 'Could not save the customer.', at: input('guest_cus_name') })
     const text = `${message} Use "${existing.cus_name}"?`
