@@ -1,6 +1,7 @@
 // Finds out while a booking is typed whether its room is free at that time, and says so below the dates if it isn't.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import type { BookingToSave, Clash } from '../operations.ts'
 import { clashText, datesOf, isItself } from '../rules/draft.ts'
 import { nightsOf } from '../rules/stay.ts'
@@ -19,6 +20,8 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
   let looking = Promise.resolve()
   /** The number of the newest question. Only its answer counts. */
   let asked = 0
+  /** The newest question has no answer yet. */
+  let isAsking = false
   const say = (text: string) => void (the('#clash').textContent = text)
 
   return {
@@ -27,6 +30,7 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
       waiting = undefined
       const turn = ++asked
       clash = null
+      isAsking = false
       const { roomId, bookingId, cus } = wizard.now
       const dates = datesOf(wizard.now)
       const isLate = nightsOf(dates) < 1
@@ -34,8 +38,10 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
       if (!roomId || isLate) return
       look = async () => {
         waiting = undefined
+        isAsking = true
         const found = await ask('hotelAvailability', { room_id: roomId, ...dates, id: bookingId })
         if (turn !== asked || !wizard.isOpen) return
+        isAsking = false
         clash = found && isItself(found, unanswered(), cus?.cus_name ?? '') ? null : found
         say(clash ? `⚠ ${clashText(clash)}` : '')
       }
@@ -45,7 +51,7 @@ export function clashCheck(wizard: Stepped, unanswered: () => BookingToSave | un
     async clash() {
       if (waiting) looking = look()
       clearTimeout(waiting)
-      await looking
+      if (isAsking) await ui.busy('Please wait...', () => looking) // another booking can't be opened meanwhile
       return clash
     },
     stop() {
