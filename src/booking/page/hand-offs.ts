@@ -45,7 +45,11 @@ export const billedParts = {
 
 /** A booking that waits while its guest pays an advance. Add-ons may leave one, too, with some of its fields. There the steps are counted from 1. */
 export const parked = {
-  leave: (draft: Draft) => sessionStorage.setItem(PARKED, JSON.stringify({ ...draft, step: draft.step + 1 })),
+  leave(draft: Draft) {
+    try {
+      sessionStorage.setItem(PARKED, JSON.stringify({ ...draft, step: draft.step + 1 }))
+    } catch {} // without room for it, the advance can be entered all the same
+  },
   take(): Partial<Draft> | undefined {
     const left = take<Partial<Draft>>(PARKED)
     return left && { ...left, step: (left.step || 1) - 1 }
