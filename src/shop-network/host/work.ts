@@ -181,7 +181,7 @@ export function openShopNetwork(host: Host, unfinished: Unfinished, origins: Ori
     pairCode: ({ refresh }) => ({ success: true, data: own().pairing.pairCode(refresh === true) }),
     devices: () => ({ success: true, data: config.role().mode === 'server' ? own().pairing.devices() : [] }),
     removeDevice({ id }) {
-      own().pairing.removeDevice(id)
+      if (config.role().mode === 'server') own().pairing.removeDevice(id)
       return { success: true }
     },
     async offlineCodes() {
