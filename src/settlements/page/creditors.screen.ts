@@ -213,10 +213,10 @@ publish({
   openModal: (id: number, _due: number, section: Section) => calls.pay(id, kinds[section]),
   openPayableModal: (id: number) => calls.pay(id, payables),
   openFullSettlement: (section: Section, party: number) => calls.settle(party, kinds[section]),
-  showCreditorFsDiscount(section: Section, amount: unknown) {
-    const { discount } = kinds[section]
-    the('#fullSettlementModal .waives').hidden = !discount
-    put('fs_discount', discount ? Number(amount) || 0 : 0)
+  showCreditorFsDiscount(section: unknown, amount: unknown) {
+    const isPurchase = section === 'purchase'
+    the('#fullSettlementModal .waives').hidden = !isPurchase
+    put('fs_discount', isPurchase ? Number(amount) || 0 : 0)
   },
   creditorFsDiscount: () => Math.max(0, amountIn('fs_discount')),
   openPaymentModalFromDaybook: ofPurchases.one,
