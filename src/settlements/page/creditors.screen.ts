@@ -9,6 +9,7 @@ import { compareMoney } from '../../toolkit/rules/inr.ts'
 import { receivedIn } from '../../trade/rules/money-split.ts'
 import type { CreditorPayment, CreditorSettlement, OpenProvision, OwedExpense, PaymentSaved } from '../operations.ts'
 import { billEntry, type OpenEntry } from '../rules/pending.ts'
+import { tellBalance } from './pay-one.ts'
 import type { PendingFilter, PendingKind } from './pending-kind.ts'
 import { pendingScreen } from './pending-list.ts'
 import { amountIn, put } from './settlement-boxes.ts'
@@ -218,6 +219,7 @@ publish({
     the('#fullSettlementModal .waives').hidden = !isPurchase
     put('fs_discount', isPurchase ? Number(amount) || 0 : 0)
   },
+  updateCreditorDiscountHint: tellBalance,
   creditorFsDiscount: () => Math.max(0, amountIn('fs_discount')),
   openPaymentModalFromDaybook: ofPurchases.one,
   openExpensePaymentModalFromDaybook: ofExpenses.one,

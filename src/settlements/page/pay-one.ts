@@ -56,6 +56,9 @@ const popupMarkup = (words: PayOneWords) =>
         ${!words.noRemarks && remarksBox('modal_remarks')}</div>
       ${foot('Save', 'modal_hint', html`<button type="button" class="btn btn-quiet" id="modal_receipt" hidden>Receipt</button>`, words.close && html`${words.close}<span class="key">ESC</span>`)}</div></div></div>`
 
+/** Tells anew what stays open after the payment in the open pop-up. */
+export const tellBalance = () => void (isOpen('paymentModal') && document.querySelector('#modal_discount')?.dispatchEvent(new Event('input')))
+
 /**
  * Adds the pop-up in which a single document is paid. Returns a function that opens the pop-up and resolves when it closes. `changed` is called after each
  * save. After a payment was taken back, `changed` gets the payment's id.

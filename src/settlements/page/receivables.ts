@@ -1,8 +1,8 @@
 // Has what the lists of receivables share: sales bills, other income and school fees.
 import { go } from '../../toolkit/page/go.ts'
-import { isOpen } from '../../toolkit/page/modals.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
+import { tellBalance } from './pay-one.ts'
 import type { PendingScreen, pendingScreen } from './pending-list.ts'
 import type { PendingWords } from './pending-payments.ts'
 
@@ -38,7 +38,7 @@ export async function openReceivables({ calls, open }: ReturnType<typeof pending
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
     openPaymentModal: (id: number) => pay(id),
-    updateModalDiscountHint: () => isOpen('paymentModal') && document.querySelector('#modal_discount')?.dispatchEvent(new Event('input')),
+    updateModalDiscountHint: tellBalance,
     openFullSettlement: (party: number) => settle(party),
     openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
     openFullSettlementFromDaybook: (fs_group_id: number) => go(here, { fs_group_id }),
