@@ -352,9 +352,11 @@ export function pendingScreen({
         await turnTo(of)
         await exported(way)()
       },
-      async pay(id: number, of = kind) {
+      /** `party`: whose document it is. Amounts without a document of their own all have the id 0. */
+      async pay(id: number, of = kind, party?: number) {
         await turnTo(of)
-        const row = rows().find(row => row.id === Number(id))
+        const named = rows().filter(row => row.id === Number(id))
+        const row = named.find(({ ownerId }) => ownerId === Number(party)) ?? named[0]
         if (row) await payments.payDocument(row)
       },
       async settle(party: number, of = kind) {

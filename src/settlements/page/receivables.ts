@@ -37,7 +37,7 @@ export async function openReceivables({ calls, open }: ReturnType<typeof pending
     loadDebtors: load,
     exportDebtorsExcel: () => save('xlsx'),
     exportDebtorsPDF: () => save('pdf'),
-    openPaymentModal: (id: number) => pay(id),
+    openPaymentModal: (id: number, _due: number, party?: number) => pay(id, undefined, party),
     updateModalDiscountHint: tellBalance,
     openFullSettlement: (party: number) => settle(party),
     openPaymentModalFromDaybook: (edit: number, group_id: number) => go(here, { edit, group_id }),
