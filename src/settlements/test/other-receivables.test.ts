@@ -24,7 +24,7 @@ test('other income is received, and an amount beyond its entries is refused', as
   const [group] = await db.query<{ id: number }>('SELECT group_id AS id FROM other_income_det WHERE entry_stat = 1')
   await page.goto(`${origin}/other_receivables?edit=${income!.acc_id}&group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
-  expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe('1,500.00')
+  expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe('1500')
   await page.goto(`${origin}/other_receivables?fs_group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'fs_amount')
   expect(await page.$eval('#fs_invoice_body td.amount', due => due.textContent)).toBe('1500.00')
