@@ -90,7 +90,8 @@ function terms(type: CreditorSettlement['type'] | 'payable', pay: (payment: Cred
   } satisfies Partial<PendingKind>
 }
 
-const particulars: Pick<PendingKind, 'heads' | 'noun' | 'opensOne' | 'dateLabel' | 'lost' | 'notLoaded'> = {
+const particulars: Pick<PendingKind, 'byHead' | 'heads' | 'noun' | 'opensOne' | 'dateLabel' | 'lost' | 'notLoaded'> = {
+  byHead: true,
   heads: ['Description', 'Entries'],
   noun: 'Entry(s)',
   opensOne: true,

@@ -41,6 +41,8 @@ export interface PendingKind extends Terms {
   notLoaded?: string
   /** The word for a settled document whose number isn't known any more: "Invoice" gives "Invoice #12". */
   lost: string
+  /** True when the documents are booked on heads of expenses, which are settled in place of parties. */
+  byHead?: true
   /** True when only one group is open at a time. */
   opensOne?: true
   /** True when the cursor is on the first row after a payment's pop-up has closed. Otherwise it is on the party. */

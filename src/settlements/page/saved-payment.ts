@@ -73,6 +73,9 @@ interface Around {
 
 /** Opens the saved receipt or payment that the page's address names, if any. If that is a set-off, asks whether to take it back. */
 export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySeveral, beforeOpen, afterSetOff }: Around) {
+  /** Returns the id of the party or head that a saved payment is for. Some servers send both. */
+  const ownerIn = ({ per_sub_id, cus_id }: GroupPaymentData | SettlementGroupData) => (kind.byHead ? per_sub_id : cus_id) || 0
+
   /** Returns the name of a party. `entry` is the name for the head of an expense, which is in no list of parties. */
   const nameOf = async (whose: number, entry?: string) =>
     (namesOf(rows, whose) || entry || (await ask('getCustomers')).find(({ id }) => id === whose)?.cus_name) ?? ''
@@ -94,9 +97,9 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
     if (!data.in_cash && !data.in_bank && !data.discount) return nothingToOpen()
     const row = rows.find(row => row.id === id)
     beforeOpen(group_id, [id])
-    const whose = data.per_sub_id || data.cus_id || 0
+    const whose = ownerIn(data)
     const number = numberOf(row) || data.inv_num || (await numberIn(group_id, id))
-    const name = row?.name ?? (data.per_sub_id ? number : await nameOf(whose)) // a head's documents can be of several parties
+    const name = row?.name ?? (kind.byHead ? number : await nameOf(whose)) // a head's documents can be of several parties
     const saved = { ...data, entry_date: data.other_date || data.entry_date, group_id }
     const mayReplace = replacing(data, () => kind.savedOne(group_id, named))
     return payOne({ ...kind, mayReplace }, { id, number, name, party: whose, due: data.original_credit }, saved)
@@ -120,9 +123,9 @@ export async function openNamedPayment(kind: PendingKind, { rows, payOne, paySev
         )
     }
     beforeOpen(group_id, ids)
-    const party = data.per_sub_id || data.cus_id || 0
+    const party = ownerIn(data)
     const others = openBills(rows, party, kind.dateLabel).filter(({ id }) => !ids.includes(id))
-    const name = await nameOf(party, data.per_sub_id ? settled[0]?.number : undefined)
+    const name = await nameOf(party, kind.byHead && settled[0]?.number)
     // `says` is about a single document
     const mayReplace = replacing(data, () => kind.groupPayment(group_id))
     return paySeveral.open({ ...kind, says: undefined, mayReplace }, { name, party }, [...settled, ...others], { ...data, group_id })
