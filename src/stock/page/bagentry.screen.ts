@@ -2,7 +2,7 @@
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { BagRow, BagSummary } from '../operations.ts'
-import { longDay, productEntries } from './product-entries.ts'
+import { entryDay, longDay, productEntries } from './product-entries.ts'
 
 interface Boxes {
   b_name: string
@@ -57,7 +57,7 @@ await productEntries<Boxes, BagSummary, BagRow>({
     load: prod_id => must('getBagDetailsByProduct', prod_id),
     async edit({ id }) {
       const bag = await ask('getBagById', id)
-      return bag ? { b_name: bag.b_name, product: '', b_date: bag.b_date.slice(0, 10), t_plate: String(bag.t_plate), n_bag: String(bag.t_bag) } : undefined
+      return bag ? { b_name: bag.b_name, product: '', b_date: entryDay(bag.b_date), t_plate: String(bag.t_plate), n_bag: String(bag.t_bag) } : undefined
     },
     question: { title: 'Are you sure?', text: 'This record will be deleted!', yes: 'Yes, delete it!' },
     remove: ({ id }) => ask('deleteBagEntry', id),
