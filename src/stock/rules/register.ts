@@ -229,15 +229,16 @@ export function listDocument(
   const { count, amount } = figures(way)
   let number = 0
   const { qty, amount: worth } = sumsOf(products)
+  const widths = way === 'xls' ? [45, 320, 95, 115] : [8, 55, 17, 20]
   return {
     title: `STOCK REPORT FROM ${periodText(period)}`,
     company,
     sheet: 'Stock Report',
     columns: [
-      { head: '#', width: 45, align: 'center' },
-      { head: 'Product', width: 320 },
-      { head: 'Closing Qty', width: 95, align: 'right' },
-      { head: 'Closing Amount', width: 115, align: 'right' },
+      { head: '#', width: widths[0], align: 'center' },
+      { head: 'Product', width: widths[1] },
+      { head: 'Closing Qty', width: widths[2], align: 'right' },
+      { head: 'Closing Amount', width: widths[3], align: 'right' },
     ],
     rows: [
       ...walk<TableRow>(products, choices, {
