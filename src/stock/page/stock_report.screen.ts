@@ -110,7 +110,10 @@ let asked: Asked
 let loaded: { rows: StockRow[]; where: string } = { rows: [], where: '' }
 
 async function read(wanted: Asked) {
-  if (asked && wanted.view !== asked.view) page.list.show([], { anew: true }) // products don't stay below "Brand-wise" while the batches are read
+  if (wanted.view !== asked?.view) {
+    if (asked) page.list.show([], { anew: true }) // products don't stay below "Brand-wise" while the batches are read
+    asked = wanted // the files of an empty list need it when there is no answer
+  }
   const answer = await answers.read(wanted)
   if (!answer) return []
   asked = wanted
@@ -316,11 +319,15 @@ const shown = () => recordsOf(list.found())
 const period = () => ({ from: asked.from, to: asked.to, manufacturer })
 nameForAddOns({ btnExcel: '.head-tools [data-file=xlsx]', btnPDF: '.head-tools [data-file=pdf]' })
 for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
-const downloadExcel = () =>
-  asked.view
-    ? download(reportCsv(brandCsv(shown(), now)), 'Brandwise_Stock_Report.csv')
-    : download(reportCsv(productCsv(shown(), period())), 'Stock_Report.csv')
-const downloadPDF = () => void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period())))
+async function downloadExcel() {
+  await list.ready() // the key may be pressed while the report is read, or right behind a typed text
+  if (asked.view) download(reportCsv(brandCsv(shown(), now)), 'Brandwise_Stock_Report.csv')
+  else download(reportCsv(productCsv(shown(), period())), 'Stock_Report.csv')
+}
+async function downloadPDF() {
+  await list.ready()
+  void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period())))
+}
 addKeys([
   { key: 'Alt+E', label: 'Export Excel', act: downloadExcel },
   { key: 'Alt+D', label: 'Export PDF', act: downloadPDF },
