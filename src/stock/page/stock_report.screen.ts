@@ -326,7 +326,7 @@ async function downloadExcel() {
 }
 async function downloadPDF() {
   await list.ready()
-  void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period())))
+  void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period()), true))
 }
 addKeys([
   { key: 'Alt+E', label: 'Export Excel', act: downloadExcel },
