@@ -99,13 +99,13 @@ export function fetchCatalogue({ catalogue }: Pick<Bill['side'], 'catalogue'>, d
     take = coming => {
       const { customers } = bill.catalogue
       coming.then(fresh => {
-        const now = bill.catalogue.customers
-        const withParties = (fresh: Catalogue) => (now === customers ? fresh : { ...fresh, customers: now }) // whoever was entered meanwhile is among them
-        if (!isOther) return takeFresh(withParties(fresh))
+        const now = bill.catalogue.customers // whoever was entered meanwhile is among them
+        const renewed = now === customers ? fresh : { ...fresh, customers: now }
+        if (!isOther) return takeFresh(renewed)
         if (bill.goods?.day !== day) return
-        bill.goods.catalogue = fresh
-        if (bill.now.salesType === 1) takeFresh(withParties({ ...bill.catalogue, customers: fresh.customers }))
-        else if (bill.now.date === day) takeFresh(withParties(fresh)) // the bill has turned to fixed assets and back
+        bill.goods.catalogue = renewed
+        if (bill.now.salesType === 1) takeFresh({ ...bill.catalogue, customers: renewed.customers })
+        else if (bill.now.date === day) takeFresh(renewed) // the bill has turned to fixed assets and back
       }, console.error)
     }
     take(delivered)
