@@ -31,13 +31,6 @@ export const carriedOver = (balance: string) => html`<span class="muted" title="
 export const carriedWarning = (who: string | false) =>
   who && html`<br><span class="warn">⚠ ${who} a balance carried over from last year.</span><br>The new amount will be <b>added</b> to it.`
 
-/** Returns the answer to a save. Until it is there, the button Save is disabled. */
-export function whileSaving<Answer>(answer: Promise<Answer>) {
-  const button = the<HTMLButtonElement>('#btnSave')
-  button.disabled = true
-  return answer.finally(() => (button.disabled = false))
-}
-
 /** True when the user may enter openings. All others see the lists without boxes. */
 export const mayEnter = async () => managers.includes(Number((await ask('getLocalUser'))?.user_type))
 

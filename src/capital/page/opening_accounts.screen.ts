@@ -12,7 +12,7 @@ import { type Entry, Line } from '../../toolkit/rules/list-lines.ts'
 import { type Accepted, listIn } from '../../toolkit/rules/operations.ts'
 import type { OpeningEntry, OpeningLedger } from '../operations.ts'
 import { kindIn, type LedgerItem, ledgerKinds, nextKind, openingKinds, sideOf, typedLedgerOpening, withSide } from '../rules/opening-ledgers.ts'
-import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys, whileSaving } from './opening-date.ts'
+import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const kind = kindIn(new URLSearchParams(location.search).get('type'))
@@ -124,8 +124,7 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
     }${carriedWarning(carried > 0 && `${carried} ${carried === 1 ? 'ledger has' : 'ledgers have'}`)}`
     return { text, warns: known + carried > 0 }
   },
-  save: items =>
-    whileSaving(ask('saveOpeningAccounts', { kind, entry_date: openingDate.value(), rows: items.map(({ ledger, amount }) => ({ key: ledger.key, amount })) })),
+  save: items => ask('saveOpeningAccounts', { kind, entry_date: openingDate.value(), rows: items.map(({ ledger, amount }) => ({ key: ledger.key, amount })) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'ledger')}.`,
   lasts: { saved: 1500 },
   keys: [

@@ -22,7 +22,7 @@ import {
   typedOpening,
   whyLocked,
 } from '../rules/opening-parties.ts'
-import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys, whileSaving } from './opening-date.ts'
+import { carriedOver, carriedWarning, mayEnter, openingDate, openingKeys } from './opening-date.ts'
 import './openings.css'
 
 const kind: PartyKind = new URLSearchParams(location.search).get('type') === 'creditors' ? 'creditors' : 'debtors'
@@ -122,9 +122,7 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     return { text, warns: known + carried > 0 }
   },
   save: items =>
-    whileSaving(
-      ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(partyToImport) }),
-    ),
+    ask(kind === 'debtors' ? 'importDebtorsOpening' : 'importCreditorsOpening', { entry_date: openingDate.value(), rows: items.map(partyToImport) }),
   saved: items => `Opening balance saved for ${counted(items.length, 'party', 'parties')}.`,
   lasts: { saved: 1500 },
   sheet: {

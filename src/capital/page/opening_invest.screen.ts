@@ -1,7 +1,7 @@
 // Enters the capital of each owner and the open loan of each lender, as they were before the books began here.
 import type { InvestOpening } from '../../books/openings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { disabledUntil, focusQuietly } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { along, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
@@ -186,7 +186,7 @@ const save = once(async () => {
     amount,
     descr: box('descr').value,
   }
-  const { success, message } = await ui.busy('Saving...', () => ask('saveOpeningInvest', sent))
+  const { success, message } = await ui.busy('Saving...', () => disabledUntil(the('#saveBtn'), ask('saveOpeningInvest', sent)))
   if (!success) {
     await ui.alert('Not saved', message || 'Could not save the opening.', 'error')
     return load() // without an answer it may be saved all the same

@@ -65,6 +65,12 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
+/** Disables a button until the `answer` is there, and returns the answer. */
+export function disabledUntil<Answer>(button: HTMLButtonElement, answer: Promise<Answer>) {
+  button.disabled = true
+  return answer.finally(() => (button.disabled = false))
+}
+
 /** Takes the cursor out of a box. In a pop-up, the pop-up itself gets the focus, so that Esc still closes it. */
 export function leaveBox(box: Element | null) {
   const modal = box?.closest<HTMLElement>('.modal')

@@ -5,6 +5,7 @@ import { html, type Markup } from '../rules/html.ts'
 import type { Accepted } from '../rules/operations.ts'
 import type { SheetCell, SheetLine } from '../rules/sheet-import.ts'
 import { Unanswered } from './ask.ts'
+import { disabledUntil } from './controls.ts'
 import { show, the } from './dom.ts'
 import { type Fault, tellFault } from './fault.ts'
 import { addKeys, type KeyRow } from './keys.ts'
@@ -155,7 +156,7 @@ export function openingList<Row, Name extends string, Item, Line extends SheetLi
   let savedUntil = 0
   const post = once(async (items: readonly Item[], done: string = 'Saved', lasts: number = options.lasts?.saved ?? 1800) => {
     try {
-      const { success, message } = await ui.busy(texts.saving, () => options.save(items))
+      const { success, message } = await ui.busy(texts.saving, () => disabledUntil(the('#btnSave'), options.save(items)))
       if (!success) {
         const lines = (message || texts.notSaved).split('\n')
         await ui.alert(texts.refused ?? 'Not saved', html`${lines.map((line, place) => html`${place > 0 && html`<br>`}${line}`)}`, 'error')
