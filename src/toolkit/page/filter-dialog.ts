@@ -16,6 +16,7 @@ import { grouped, rupees } from '../rules/inr.ts'
 import { the } from './dom.ts'
 import { addKeys, type KeyRow, toFocus } from './keys.ts'
 import {
+  allFiltered,
   clearFilters,
   config,
   detailsKindsOf,
@@ -205,7 +206,7 @@ const advanced = (conditions: Condition[]) => html`<div class="tf-rows">${(condi
       'btn-primary',
     )}</footer>`
 
-const details = () => html`<div class="tf-rows">${filteredLists().map(list => {
+const details = () => html`<div class="tf-rows">${allFiltered().map(list => {
   const { conditions } = filterOf(list)
   const alone = matchesAlone(list)
   const own = fieldsIn(list)
@@ -292,7 +293,8 @@ export function openFilterDialog(wanted: FilterDialogKind, conditions?: Conditio
     dialog.addEventListener('change', changed)
     removeKeys = addKeys(keys)
     lists = shownLists()
-    list = (wanted === 'details' ? undefined : meantList()) ?? filteredLists()[0]!
+    const [filtered] = filteredLists()
+    list = (wanted === 'details' ? (filtered ?? meantList()) : (meantList() ?? filtered))!
     if (wanted !== 'details') void readDetails(lists.flatMap(list => list.rows().map(row => recordIn(list, row)))) // they are here once the condition is typed
   }
   kind = wanted

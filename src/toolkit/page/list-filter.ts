@@ -352,7 +352,7 @@ async function isOpened(kind: FilterDialogKind) {
   if (shownLists().length === 0) await Promise.all(lists.map(list => list.ready())) // pressed ahead of the list
   const all = shownLists()
   const nothing =
-    kind === 'details' && all.length > 0 && filteredLists().length === 0
+    kind === 'details' && all.length > 0 && allFiltered().length === 0
       ? 'No filter applied — press Ctrl+F to filter'
       : all.length === 0 && filteredLists().length === 0 && 'Nothing to filter on this screen'
   if (nothing) tellFilter(nothing)
