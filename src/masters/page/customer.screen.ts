@@ -78,7 +78,7 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   list: { columns: columns({ gst: true, school: false }), record: ({ id }) => `party:${id}`, name: ({ cus_name }) => cus_name },
   gate: guardEditDelete,
   async load() {
-    const [parties] = await Promise.all([must('getCustomers'), form.renewGroups()]) // a party may be in a class that was entered since
+    const [parties] = await Promise.all([must('getCustomers'), form.renewGroups(), followGst()]) // a party may be in a class that was entered since
     return parties
   },
   async save(party, isNew) {
@@ -94,7 +94,14 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
 })
 
 const facts = await needed(form.begin())
-form.box('st_id').required = false // the form's own check asks for it, in a message
+/** Shows the boxes and columns for GST as long as the company has a GSTIN: it may have got one, or lost it, since the page was opened. */
+async function followGst() {
+  await form.renew()
+  form.box('st_id').required = false // the form's own check asks for it, in a message
+  if (facts.gst === form.gst()) return
+  facts.gst = form.gst()
+  for (const list of page.lists) list.setColumns(columns(facts))
+}
 // Add-ons of other makers find the boxes for students in one block.
 const forStudents = ['roll_no', 'class_id', 'father_name'].map(id => the(`#${id}`).closest('[class*=col-]')!)
 forStudents[0]!.before(Object.assign(document.createElement('div'), { id: 'studentFields', hidden: !facts.school }))
@@ -108,15 +115,17 @@ if (facts.school) {
 for (const list of page.lists) list.setColumns(columns(facts))
 publishLive({ __customerListData: () => ({ customers: page.lists[0]!.rows(), isSchool: facts.school, hasGST: facts.gst }) })
 const sheet = importNames(sheets.bringIn)
+/** Chooses the usual state for a new party; that of a saved one stays. */
+const setDefaultState = () => void (the<HTMLInputElement>('#cus_id').value || form.chooseOwnState())
 publish({
   loadCustomers: page.reload,
   saveCustomer: page.forAddOns.save,
   editCustomer: page.forAddOns.edit,
   cancelEditCustomer: page.forAddOns.cancel,
   deleteCustomer: page.forAddOns.remove,
-  loadStates: form.completeStates,
-  setDefaultState: () => void (the<HTMLInputElement>('#cus_id').value || form.chooseOwnState()),
-  checkGSTConfiguration: form.renew,
+  loadStates: () => form.completeStates().then(setDefaultState),
+  setDefaultState,
+  checkGSTConfiguration: followGst,
   isValidGST: gstin.valid,
   isGSTStateMatching: (number: string, state: string | number) => !number || number.trim().slice(0, 2) === stateDigits(state),
   isValidPAN: pan.valid,
