@@ -321,6 +321,17 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       focus()
     },
 
+    /** Returns a function that puts the present entries back after the form was emptied, as a start for a new product. */
+    keep() {
+      const typed = form.collect()
+      return () => {
+        form.put(typed)
+        nameBoxes.require()
+        batchBoxes.showPrices(typed)
+        loose.show()
+      }
+    },
+
     /** Makes the entry one for a new product again, after `toBatch`. What is typed stays. */
     endBatch() {
       task = {}

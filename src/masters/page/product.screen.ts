@@ -203,8 +203,9 @@ publish({
   focusFirstCreateField: form.focus,
   ...boxNames(() => the('#productForm')),
   afterCreateKeepForm() {
-    form.endBatch()
-    form.lock(false)
+    const putBack = form.keep()
+    page.forAddOns.cancel() // a saved product leaves the page, with its batches
+    putBack()
     form.next()
   },
   fillCreateFormFromBatch: (batch: Batch, product: Product) => form.startFrom(batch, product),
