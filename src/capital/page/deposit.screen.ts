@@ -80,7 +80,7 @@ const form: Editor<SavedDeposit, Deposit> = {
     box('depositor_name').value = row.depositor_name
     putAmount('deposit_amt', row.orig_amt)
     box('deposit_descr').value = row.deposit_descr
-    await part.fill(row)
+    await part.fill({ ...row, org_bank_id: row.org_bank_id || Number(select('bankDropdown').value) }) // without an account, the chosen one stays
     showAmount()
   },
   reset() {
