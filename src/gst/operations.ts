@@ -104,7 +104,14 @@ export const gst = {
   /** The documents of a period, for the file that Tally imports. */
   getTallyXmlData: read<TallyData, TallyAsked, Tells<TallyDocuments>>('getTallyXmlData_desk', {
     patience: 60_000,
-    send: asked => ({ ...asked, customerId: asked.customerId || null }),
+    // Add-ons may leave out the kinds that they don't want.
+    send: ({ sales = '', returns = '', purchases = false, customerId, ...period }) => ({
+      ...period,
+      sales,
+      returns,
+      purchases,
+      customerId: customerId || null,
+    }),
     answer: ({ data }) => ({ success: true, data }),
     otherwise: message => ({ success: false, message: message || 'Could not load data' }),
   }),

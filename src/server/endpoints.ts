@@ -506,7 +506,7 @@ export interface Endpoints {
   getStudentsByBatch_desk: Args<'getStudentsByBatch'>
   getStudentsByClass: Args<'getStudentsByClass'>
   getTallyExport_desk: Args<'getTallyExport'>
-  getTallyXmlData_desk: { customerId: Args<'getTallyXmlData'>['customerId'] } & Omit<Args<'getTallyXmlData'>, 'customerId'>
+  getTallyXmlData_desk: { sales: Args<'getTallyXmlData'>['sales']; returns: Args<'getTallyXmlData'>['returns']; purchases: Args<'getTallyXmlData'>['purchases']; customerId: Args<'getTallyXmlData'>['customerId'] } & Omit<Args<'getTallyXmlData'>, 'sales' | 'returns' | 'purchases' | 'customerId'>
   getTaxEntries_desk: Args<'getTaxEntries'>
   getTaxMaster_desk: Args<'getTaxMaster'>
   getTaxes_desk: Args<'getTaxes'>

@@ -3828,7 +3828,7 @@ export const records: Record<string, string> = {
   'getTallyExport_desk.data': 'org getTallyExport_desk.data.org?, fromDate day, toDate day, rows [getTallyExport_desk.data.rows]',
   'getTallyExport_desk.data.org': 'org_addr text, org_email text, org_gst text, org_name text, org_phone text',
   'getTallyExport_desk.data.rows': 'rowType text, slNo text, date day, refNo text, ledgerDr text, creditLedger text, dr number, cr number',
-  'getTallyXmlData_desk.asked': 'customerId number?, fromDate day, toDate day, sales text, returns text, purchases yes',
+  'getTallyXmlData_desk.asked': 'sales text, returns text, purchases yes, customerId number?, fromDate day, toDate day',
   'getTallyXmlData_desk.data': 'sales [getTallyXmlData_desk.data.sales], returns [getTallyXmlData_desk.data.sales], purchases [getTallyXmlData_desk.data.sales]',
   'getTallyXmlData_desk.data.sales': 'id number, number text?, date day?, total number?, party getTallyXmlData_desk.data.sales.party, lines [getTallyXmlData_desk.data.sales.lines], origInvoices [text]',
   'getTallyXmlData_desk.data.sales.lines': 'rate number, taxable number, cgst number, sgst number, block text',

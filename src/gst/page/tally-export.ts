@@ -42,7 +42,7 @@ const exportFile = once(async ({ button, label = 'GST', ...given }: Partial<Expo
 
 /** Returns what a button exports, as its attributes say. Without an own selector, its period is in the boxes `fromDate` and `toDate`. */
 function askedBy(button: HTMLButtonElement): Exported {
-  const { tallySales = '', tallyReturns = '', tallyPurchases, tallyLabel = 'GST', tallyFrom = '#fromDate', tallyTo = '#toDate', tallyCustomer } = button.dataset
+  const { tallySales = '', tallyReturns = '', tallyPurchases, tallyLabel = 'GST', tallyFrom, tallyTo, tallyCustomer } = button.dataset
   const typedIn = (box: string) => document.querySelector<HTMLInputElement>(box)?.value.trim() ?? ''
   return {
     button,
@@ -51,8 +51,8 @@ function askedBy(button: HTMLButtonElement): Exported {
     returns: tallyReturns as TallyAsked['returns'],
     purchases: tallyPurchases === '1',
     customerId: (tallyCustomer && Number(typedIn(tallyCustomer))) || null,
-    fromDate: typedIn(tallyFrom),
-    toDate: typedIn(tallyTo),
+    fromDate: typedIn(tallyFrom || '#fromDate'),
+    toDate: typedIn(tallyTo || '#toDate'),
   }
 }
 
