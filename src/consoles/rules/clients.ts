@@ -20,7 +20,7 @@ export const placeOf = ({ org_city, org_phone }: Client) => [org_city, org_phone
 
 /** Returns a company's initials: "Blue River Foods" → "BR". For a company without a name, returns "?". */
 export function initials(name: string) {
-  const words = name.startsWith('(') ? [] : name.replace(/[^A-Za-z0-9\s]/g, '').match(/\S+/g)
+  const words = /^\([^)]*\)$/.test(name) ? [] : name.replace(/[^A-Za-z0-9\s]/g, '').match(/\S+/g)
   return (
     (words ?? [])
       .slice(0, 2)

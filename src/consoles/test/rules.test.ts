@@ -7,7 +7,7 @@ import { cellsOf, resultOf } from '../rules/summary.ts'
 import { averages, monthChoices, total, yearChoices } from '../rules/voice-usage.ts'
 
 test('a tile’s mark has the first letters of two words', () => {
-  expect(['Blue River Foods', 'acme', 'A1 & Sons', '(Organisation not created yet)', '&…!', 'श्री'].map(initials)).toEqual(['BR', 'A', 'AS', '?', '?', '?'])
+  expect(['Blue River Foods', 'acme', '(A1) & Sons', '(Organisation not created yet)', '&…!', 'श्री'].map(initials)).toEqual(['BR', 'A', 'AS', '?', '?', '?'])
   expect(searchText({ org_name: 'Old Mill', org_city: null, secure_code: 'AB12CD', org_phone: '' })).toContain('ab12cd')
 })
 
