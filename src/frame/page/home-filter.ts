@@ -120,10 +120,9 @@ function drawAgain(withWidgets: boolean) {
 
 function fillDates() {
   const chosen = period().value as Choice
-  if (chosen === 'custom' && !state.from) return
   const { from, to } = chosen === 'custom' ? state : chosen === 'all' ? { from: '', to: '' } : periods[chosen].days(today(new Date()))
-  box('hdfFrom').value = from
-  box('hdfTo').value = to
+  if (from || chosen !== 'custom') box('hdfFrom').value = from
+  if (to || chosen !== 'custom') box('hdfTo').value = to
 }
 
 /** Returns the entered period; undefined while a date is missing. */
