@@ -250,7 +250,8 @@ export function installListFiles() {
       tables: () => shownLists().map(({ body }) => body.closest('table')!),
       /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */
       pagerOf: () => null,
-      rowRefs(row: HTMLElement) {
+      rowRefs(row: HTMLElement | null) {
+        if (!row) return []
         const { module, ids } = idsIn(recordIn({ body: row.parentElement!, record: () => row.dataset.rk ?? '' }, row)) ?? { module: '', ids: [] }
         return ids.map(id => `${module}:${id}`)
       },
