@@ -109,7 +109,8 @@ export function advanceParty(type: AdvanceType) {
       const cus_id = Number(select().value)
       return { cus_id, ...(type === 'employee' && { emp_id: cus_id }), adv_stat: 0 }
     },
-    name: () => (type === 'pay' ? nameBox().value.trim() : (select().selectedOptions[0]?.text ?? '')),
+    /** The party's name; empty when none is chosen. */
+    name: () => (type === 'pay' ? nameBox().value.trim() : select().value ? select().selectedOptions[0]!.text : ''),
     /** Returns the error for an advance without a party. Undefined where the server decides: some take money of unnamed customers. */
     missing: () => (type === 'pay' ? noPayee : undefined),
   }
