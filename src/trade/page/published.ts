@@ -108,8 +108,9 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     const numbered = withNumbers(line)
     return bill.side.written?.(numbered) ?? numbered
   }
-  /** Returns a copy of the line. On purchases its taxes and amounts follow what an add-on has written; a new line may have none yet. */
-  const asWritten = (line: BillingItem) => (bill.side.written ? withFigures(written(line), bill.pricing()) : { ...withNumbers(line) })
+  /** Returns a copy of the line. Its taxes and amounts are worked out on purchases, and for a line that an add-on has put there without an amount. */
+  const asWritten = (line: BillingItem) =>
+    bill.side.written || line.amount === undefined ? withFigures(written(line), bill.pricing()) : { ...withNumbers(line) }
   /** Puts the cursor into a box of a line. Both places begin with 0. */
   function focusCell(row: number, col: number) {
     const box = document.querySelectorAll<HTMLInputElement>(`#billingTableBody .nav-input[data-index="${row}"]`)[col]

@@ -93,7 +93,7 @@ function cutDiscount(bill: Bill) {
     if (now.lines.length + before.lines.length === 0 && document.activeElement !== box) return // the head of a saved bill is shown before its lines
     const { subtotal, cgst, sgst } = bill.totals()
     const most = roundMoney(subtotal + cgst + sgst)
-    if (now.overallDiscount <= most) return
+    if (!(now.overallDiscount > most)) return // also while an add-on's new line has no amount yet
     warn(most)
     bill.change({ overallDiscount: most })
     box.value = most.toFixed(2)
