@@ -7,11 +7,8 @@ import { addKeys } from '../../toolkit/page/keys.ts'
  */
 const kept = sessionStorage as Storage & Partial<Record<'lastPageHref' | 'lastPageKey' | 'prevPage' | 'prevKey', string>>
 
-function here() {
-  const query = new URLSearchParams(location.search)
-  query.delete('backKey')
-  return `${location.pathname}${query.size > 0 ? `?${query}` : ''}`
-}
+/** The page's address as it was opened, without the key that `goBack` adds at its end. */
+const here = () => location.pathname + location.search.replace(/[?&]backKey=[^&]*$/, '')
 
 function goBack() {
   const { prevPage, prevKey = '' } = kept
