@@ -134,7 +134,7 @@ export function addInitialHits<T>(list: T[], current: T[], getName: ((item: T) =
     return (initials && letters.includes(initials)) || (spaced && letters.includes(starts) && nameRank(name, query) === 1)
   })
   if (found.length === 0) return hits
-  const idOf = (item: T) => (item as { id?: unknown }).id
+  const idOf = (item: T) => (item as { id?: unknown } | null)?.id
   const there = new Set<unknown>(hits)
   const ids = new Set(hits.map(item => String(idOf(item) ?? '')))
   const added = found.filter(item => !there.has(item) && !(idOf(item) != null && ids.has(String(idOf(item)))))
