@@ -3,6 +3,7 @@ import { must, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { keepText } from '../../toolkit/page/known.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
 import { richText } from '../../toolkit/page/rich-text.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ReleaseNote } from '../operations.ts'
@@ -46,11 +47,11 @@ const read = latest(
   },
 )
 
-/** Shows the list of notes in the pop-up. Add-ons call it by this name. */
+/** Shows the list of notes in the pop-up, and reads it if the pop-up is open: what is read there counts as seen. Add-ons call it by this name. */
 export function showReleaseList() {
   popup.showList()
   the('#releaseIframeView').replaceChildren() // stops a film that plays there
-  if (notes) return
+  if (notes || !isOpen(popup.popup.id)) return
   drawList(html`<p class="muted">Loading...</p>`)
   read().catch(error => {
     if (!(error instanceof Unanswered)) throw error
@@ -63,9 +64,10 @@ function showDetails(note: ReleaseNote | undefined) {
   const page = note && detailsPage(note)
   if (!page) return
   popup.showDetail(html`<i class="bi bi-box-arrow-up-right"></i> Release Details`)
+  const isOurs = URL.parse(page.address)?.origin === location.origin // it would reach the host
   the('#releaseIframeView').innerHTML =
     html`<iframe id="releaseIframe" title="Release Details" src="${page.address}" allow="fullscreen${page.isHere && '; loopback-network'}"
-sandbox="allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
+sandbox="allow-scripts${!isOurs && ' allow-same-origin'} allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox"></iframe>`.text
 }
 
 /** Shows the page of a note in the pop-up, which must be open. `note`: the note or its id. Add-ons call it by this name. */
@@ -84,7 +86,8 @@ popup.popup.addEventListener('hidden.bs.modal', () => the('#releaseIframeView').
 /** Opens the list of What's New, or the page of one `note`. Resolves when the pop-up has closed. */
 export function openReleaseNotes(note?: ReleaseNote) {
   notes = undefined
+  const closed = popup.open()
   if (note) showDetails(note)
   else showReleaseList()
-  return popup.open()
+  return closed
 }
