@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { hasCloud } from '../../toolkit/page/lacks.ts'
 import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { closeAlert, ui, warn } from '../../toolkit/page/ui.ts'
 import { connection, type Estimate } from '../rules/network.ts'
 
@@ -85,6 +86,7 @@ export function installNetworkMonitor() {
     })
   the('#netStatusBtn').addEventListener('click', check)
   setInterval(check, EVERY_MS)
+  publish({ netMonitorInit: true }) // an add-on that watches the network, too, leaves it to Nivra
   readWithShopServer()
   setTimeout(check)
 }
