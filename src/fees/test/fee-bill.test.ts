@@ -52,12 +52,12 @@ test('a student’s card doesn’t pass for one without open bills when these ca
   await expect.poll(() => text('#customerDetails')).toBe('Error loading details')
 })
 
-test('a fee that an add-on puts on the bill without an amount gets one', async () => {
+test('a fee that an add-on puts on the bill without a quantity and an amount is billed once', async () => {
   const { page, text } = await openDesk()
   await page.waitForFunction(() => (window as unknown as { customers?: object[] }).customers?.length)
   await page.evaluate(() => {
     const addOn = window as unknown as { billingItems: object[]; renderBillingTable: () => void }
-    addOn.billingItems.push({ id: 5, prod_name: 'Computer Lab Fee', prod_price: 500, qty: 1, cgst: 9, sgst: 9 })
+    addOn.billingItems.push({ id: 5, prod_name: 'Computer Lab Fee', prod_price: 500, cgst: 9, sgst: 9 })
     addOn.renderBillingTable()
   })
   expect([await text('#totalTax'), await text('#grandTotal')]).toEqual(['90.00', '590.00'])

@@ -105,7 +105,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
   const written = (line: BillingItem) => {
-    const numbered = withNumbers(line)
+    const numbered = { ...(bill.side.fees && { qty: 1 }), ...withNumbers(line) } // a fee is billed once, unless the line says otherwise
     return bill.side.written?.(numbered) ?? numbered
   }
   /** Returns a copy of the line. Its taxes and amounts are worked out on purchases, and for a line that an add-on has put there without an amount. */
