@@ -109,10 +109,11 @@ export const dashedDay = (text: string | null | undefined) => (text ?? '').repla
 /** "15:35" as "03:35 PM". */
 export const shownClock = (clock: string) => `${two(Number(clock.slice(0, 2)) % 12 || 12)}${clock.slice(2)} ${clock < '12' ? 'AM' : 'PM'}`
 
-/** The time in India as "03:35 PM", wherever the PC is. */
-export const timeText = (instant: Date) => shownClock(indiaClock(instant).slice(11, 16))
-/** The date and time in India as "12 Nov 2026, 03:35 PM". */
-export const dateTimeText = (instant: Date) => `${shownDay(indiaClock(instant))}, ${timeText(instant)}`
+const isInvalid = (instant: Date) => Number.isNaN(instant.getTime())
+/** The time in India as "03:35 PM", wherever the PC is. "Invalid Date" when `instant` is none. */
+export const timeText = (instant: Date) => (isInvalid(instant) ? String(instant) : shownClock(indiaClock(instant).slice(11, 16)))
+/** The date and time in India as "12 Nov 2026, 03:35 PM". "Invalid Date" when `instant` is none. */
+export const dateTimeText = (instant: Date) => (isInvalid(instant) ? String(instant) : `${shownDay(indiaClock(instant))}, ${timeText(instant)}`)
 
 /** Writes the time at which a program or PC was last heard of, in India's time: "24 Dec, 08:05 AM". "—" when it never was. */
 export function lastSeenText(at: string | number | null | undefined) {

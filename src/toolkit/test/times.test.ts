@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { dateTimeText } from '../rules/calendar.ts'
 import { installTimes } from '../rules/times.ts'
 
 const date = new Date('2026-11-12T10:05:09Z')
@@ -19,6 +20,7 @@ test.each([
   [date.toLocaleDateString(), before[0]],
   [date.toLocaleString('en-GB', { second: 'numeric' }), before[1]],
   [new Date(Number.NaN).toLocaleString(), before[2]],
+  [dateTimeText(new Date(Number.NaN)), 'Invalid Date'],
 ])('%s', (shown, expected) => expect(shown.replaceAll('\u202f', ' ')).toBe(expected))
 
 test("a wrong call fails as it does without Nivra's defaults", () => expect(() => date.toLocaleString('no such locale')).toThrow(RangeError))
