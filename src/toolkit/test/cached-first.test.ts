@@ -74,6 +74,10 @@ test('a new party can be found long before the slow answer with the catalogue ha
   cloud.misbehave('getPartyList_desk', 'refuse')
   await expect.poll(opensWith).toEqual([['New 1']])
   expect(await opensWith()).toEqual([['New 1']]) // a failed answer leaves it there
+
+  const ownCopy = JSON.stringify({ key: 'getBillingData', data: { customers: [{ cus_name: 'New 2' }] } })
+  await page.evaluate(body => fetch('/host/save-cached-data', { method: 'POST', body }), ownCopy)
+  expect(await opensWith()).toEqual([['New 2']])
 })
 
 test('the next catalogue replaces the parties that were read before it', async () => {
