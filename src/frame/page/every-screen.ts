@@ -28,6 +28,7 @@ import { installWatch } from '../../toolkit/page/watch.ts'
 import { dateTimeText, formatDisplayDate, timeText } from '../../toolkit/rules/calendar.ts'
 import { addInitialHits, nameMatch, nameRank, nameSort } from '../../toolkit/rules/names.ts'
 import { installTimes } from '../../toolkit/rules/times.ts'
+import { installAddOnSearch } from './add-on-search.ts'
 import { installBack, installFreshBoxes } from './back.ts'
 import { installClientPill } from './client-pill.ts'
 import { FormEnterNav, installEnterNav } from './enter-nav.ts'
@@ -145,6 +146,7 @@ const installers: Installer[] = [
   ['selects', installSelects],
   ['bank reference', installBankRef], // after the selects: its box is placed beside the one that replaces the selector
   ['forms of add-ons', installEnterNav],
+  ['search boxes of add-ons', installAddOnSearch],
   ['forms', installForms],
   ['fields', installFields],
   ['incomplete forms', installIncomplete],

@@ -18,3 +18,16 @@ test('in forms of add-ons Enter leads from the last field to the button that sav
   }
   expect([await afterEnter('#only'), await afterEnter('#first'), await afterEnter('#last')]).toEqual(['ownSave', 'last', 'belowSave'])
 })
+
+test('the search box of an add-on has its text selected when the cursor comes, by a key or a press', async () => {
+  const { page } = await openScreen('class_master', { company: 'NIVRA4' })
+  await page.evaluate(() => {
+    const search = '<div><input autocomplete="off" value="Asha Rao"><div class="dropdown-menu"></div></div>'
+    document.body.insertAdjacentHTML('beforeend', `<div id="own" style="position: fixed; top: 200px; z-index: 9">${search}${search}</div>`)
+  })
+  await page.click('#own input')
+  await page.keyboard.type('Ravi')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Meena')
+  expect(await page.$$eval('#own input', boxes => boxes.map(box => box.value))).toEqual(['Ravi', 'Meena'])
+})
