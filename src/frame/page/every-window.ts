@@ -1,7 +1,8 @@
 // Runs in every window and frame before the page's own scripts, also in the pop-ups that a page writes itself. Keeps the browser's own keys, menu and
-// windows away.
+// windows away. Writes times in India's way.
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { isMac } from '../../toolkit/page/mac.ts'
+import { installTimes } from '../../toolkit/rules/times.ts'
 
 /** Keys of the browser that Nivra blocks: windows, tabs, history, bookmarks, menus. Those that edit text (Ctrl+A, C, V, X, Y, Z) or print (Ctrl+P) stay. */
 const browsers =
@@ -13,6 +14,7 @@ const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 
 /** False in windows of outside sites, which run this too. */
 const isNivras = origin.endsWith('nivra.localhost')
+if (isNivras) installTimes(Date)
 const tellHost = (what: 'openWindow' | 'reloadAnew' | 'fullScreen') => void fetch(`${origin}/host/${what}`, { method: 'POST', body: 'null' })
 
 /** True for Ctrl+Alt+N, which opens the shop network's window from any page, on any layout of keys. */

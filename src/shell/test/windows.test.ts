@@ -64,6 +64,7 @@ test('every window has India’s time and dates, also after it has gone to anoth
   await page.evaluate(() => void window.open('', '', 'popup'))
   const popup = await opened
   expect(await popup.evaluate(place)).toBe('5 en-GB')
+  expect(await popup.evaluate(() => new Date(0).toLocaleString())).toBe('01 Jan 1970, 05:30 AM')
   await popup.close()
   await page.goto('about:blank')
   await page.goto(`${origin}/login`)
