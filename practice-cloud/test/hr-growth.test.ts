@@ -27,6 +27,9 @@ test('a candidate is hired once, and begins with the tasks from the settings', a
   expect((await tasks())[0]).toMatchObject({ task_name: 'Collect Aadhaar, PAN and bank details', done: 1, done_at: expect.stringContaining(now) })
   const joiners = (await must('harloOnboardBoard_desk')).data
   expect(joiners.find(({ emp_id }: { emp_id: number }) => emp_id === hired.emp_id)).toMatchObject({ total: 4, done: 1 })
+
+  await must('harloSave_desk', { entity: 'candidate', row: { id: hired.cand_id, stage: 'offered' } })
+  await must('harloCandidateHired_desk', { ...hired, emp_id: await id('Asha Kotian') }) // the first employee was entered by mistake
 })
 
 test('an increment counts from its day on, and a correction takes back what the old one had changed', async () => {

@@ -71,7 +71,8 @@ export const hrHiring: Subsystem = {
     async harloCandidateHired({ cand_id, emp_id }, { db }) {
       const candidate = await candidateOf(db, cand_id)
       const employee = await employeeOf(db, emp_id)
-      if (candidate.emp_id && candidate.emp_id !== employee.id) throw new Refusal(`${candidate.cand_name} is hired already`)
+      // Moved back to another stage, the candidate may be hired anew: the first employee may have been entered by mistake.
+      if (candidate.stage === 'hired' && candidate.emp_id && candidate.emp_id !== employee.id) throw new Refusal(`${candidate.cand_name} is hired already`)
       await db.update('harlo_candidate', { id: candidate.id }, { stage: 'hired', emp_id: employee.id })
       await startOnboarding(db, employee.id)
       return done()
