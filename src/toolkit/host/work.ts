@@ -17,9 +17,8 @@ export const toolkitWork = (host: Host, unfinished: Unfinished, ask: ReturnType<
       return bytes && new Parcel(bytes)
     },
     async 'save-cached-data'({ key, data }) {
-      const [copy, parties] = [copyOf(key), copyOf(partiesOf(key))]
+      const copy = copyOf(key)
       copy.write((await parcelOf(data ?? null)).bytes)
-      parties.remove() // they were read for the former copy
       return { success: true }
     },
     async readAndKeep({ name, args, key, known }, from) {

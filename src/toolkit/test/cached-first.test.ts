@@ -75,9 +75,9 @@ test('a new party can be found long before the slow answer with the catalogue ha
   await expect.poll(opensWith).toEqual([['New 1']])
   expect(await opensWith()).toEqual([['New 1']]) // a failed answer leaves it there
 
-  const ownCopy = JSON.stringify({ key: 'getBillingData', data: { customers: [{ cus_name: 'New 2' }] } })
-  await page.evaluate(body => fetch('/host/save-cached-data', { method: 'POST', body }), ownCopy)
-  expect(await opensWith()).toEqual([['New 2']])
+  const rate = JSON.stringify({ id: 1, tax_id: 1, cgst: 0, sgst: 0 })
+  await page.evaluate(body => fetch('/host/keepRate', { method: 'POST', body }), rate) // a product has got another GST rate
+  expect(await opensWith()).toEqual([['New 1']])
 })
 
 test('the next catalogue replaces the parties that were read before it', async () => {
