@@ -485,8 +485,8 @@ test('what an add-on writes into the boxes of a bill counts in its total, and is
   expect(await db.query('SELECT discount_amt, spec_note FROM bill_mas ORDER BY id DESC LIMIT 1')).toEqual([{ discount_amt: 8, spec_note: 'Ring twice' }])
 })
 
-test('an add-on puts lines into the list itself, and works out their figures one after the other; on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
-  const { page, scan, bill, code } = await openCounter({ customer: 'Hotel Sagar' })
+test('an add-on puts lines into the list itself, and works out their figures one after the other; without these the bill isn’t saved, and on an empty page it opens no payment, for the next bill would be saved over the paid one', async () => {
+  const { page, scan, bill, code, told } = await openCounter({ customer: 'Hotel Sagar' })
   await scan((await code('Tata Salt'))[0]!.barcode)
   await bill(1, 1)
   const rows = await page.evaluate(() => {
@@ -498,6 +498,12 @@ test('an add-on puts lines into the list itself, and works out their figures one
     return document.querySelectorAll('#billingTableBody tr').length
   })
   expect(rows).toBe(3)
+  await page.evaluate(() => {
+    const { billingItems } = window as unknown as { billingItems: Partial<BillingItem>[] }
+    billingItems.push({ ...billingItems[0], amount: undefined })
+  })
+  await page.click('#generateInvoiceBtn')
+  expect(await told()).toMatch(/^Invalid Amount/)
 
   const empty = await openCounter()
   const opened = await empty.page.evaluate(async () => {

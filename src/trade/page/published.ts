@@ -109,8 +109,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     return bill.side.written?.(numbered) ?? numbered
   }
   /** Returns a copy of the line. Its taxes and amounts are worked out on purchases, and for a line that an add-on has put there without an amount. */
-  const asWritten = (line: BillingItem) =>
-    bill.side.written || line.amount === undefined ? withFigures(written(line), bill.pricing()) : { ...withNumbers(line) }
+  const asWritten = (line: BillingItem) => (bill.side.written || line.amount == null ? withFigures(written(line), bill.pricing()) : { ...withNumbers(line) })
   /** Puts the cursor into a box of a line. Both places begin with 0. */
   function focusCell(row: number, col: number) {
     const box = document.querySelectorAll<HTMLInputElement>(`#billingTableBody .nav-input[data-index="${row}"]`)[col]
