@@ -53,14 +53,16 @@ test('a student’s card doesn’t pass for one without open bills when these ca
 })
 
 test('a fee that an add-on puts on the bill without a quantity and an amount is billed once', async () => {
-  const { page, text } = await openDesk()
-  await page.waitForFunction(() => (window as unknown as { customers?: object[] }).customers?.length)
+  const { page, text, student, pay, last } = await openDesk()
+  await student('Varun Shetty')
   await page.evaluate(() => {
     const addOn = window as unknown as { billingItems: object[]; renderBillingTable: () => void }
     addOn.billingItems.push({ id: 5, prod_name: 'Computer Lab Fee', prod_price: 500, cgst: 9, sgst: 9 })
     addOn.renderBillingTable()
   })
   expect([await text('#totalTax'), await text('#grandTotal')]).toEqual(['90.00', '590.00'])
+  await pay('d')
+  expect((await last()).grand_tot_amt).toBe(590)
 })
 
 test('a fee that was agreed with the parents stays when its name is corrected on the bill', async () => {

@@ -85,7 +85,7 @@ const name = ({ side }: Bill) => side.words.document.toLowerCase()
 export function needSavable(bill: Bill) {
   const { savedId, savedDate, date, lines, overallDiscount } = bill.now
   const total = bill.totals().rounded // no number while an add-on's line has no amount yet
-  if (Number.isNaN(total) || ![overallDiscount, ...lines.flatMap(({ qty, free_qty, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
+  if (Number.isNaN(total) || ![overallDiscount, ...lines.flatMap(({ qty, free_qty = 0, prod_price }) => [qty, free_qty, prod_price])].every(isBookable))
     throw new NotYet('Invalid Amount', 'A quantity, a price or the discount is below 0, or larger than can be booked.')
   const empty = !bill.side.payments && lines.find(({ qty }) => qty === 0)
   if (empty) throw new NotYet('Check Quantity', `Enter a quantity for ${empty.prod_name}.`, `[data-index="${lines.indexOf(empty)}"][data-field=qty]`)
