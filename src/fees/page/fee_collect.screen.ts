@@ -16,7 +16,7 @@ const names = new Map<number, string>()
 const screen = pendingScreen({
   ...receivables,
   partyWord: 'Student',
-  words: { ...receiving, zero: '0', plainIfSaved: true, unformattedIfSaved: true },
+  words: { ...receiving, zero: '0', plainIfSaved: true },
   kinds: [
     {
       async read({ cus_id, fd, td }) {

@@ -23,7 +23,7 @@ const entryOf = ({ oi_id, cus_id, cus_name, income_name, inc_descr, final_credit
 
 const screen = pendingScreen({
   ...receivables,
-  words: { ...receiving, discount: '', entry: 'Entry', entries: 'entries', zero: '0', plainIfSaved: true, unformattedIfSaved: true },
+  words: { ...receiving, discount: '', entry: 'Entry', entries: 'entries', zero: '0', plainIfSaved: true },
   kinds: [
     {
       read: async ({ cus_id, fd, td }) => ({ rows: (await must('getOtherReceivablesList', asked(cus_id, fd, td))).map(entryOf) }),

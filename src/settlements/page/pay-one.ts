@@ -21,7 +21,7 @@ export interface PayOneWords extends PopupWords {
   anyDate?: true
   /** True when the boxes for amounts are empty at first, and not at 0.00. */
   beginsEmpty?: true
-  /** True when the amounts of a saved payment are written as the server sends them: 1250.5, and not 1,250.50. */
+  /** True when the amounts of a saved payment, but not its discount, are written as the server sends them: 1250.5, and not 1,250.50. */
   unformattedIfSaved?: true
   /** The label of the button that closes the pop-up, if it isn't "Close". */
   close?: 'Cancel'
@@ -70,7 +70,7 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
 
   const isPlain = () => words.unformattedIfSaved === true && open.group !== null
   const written = (amount: number) => (isPlain() ? String(amount) : amount.toFixed(2))
-  const put = (box: string, amount = 0) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? written(amount) : '')
+  const put = (box: string, amount = 0, text = written(amount)) => void (the<HTMLInputElement>(`#${box}`).value = amount || !words.beginsEmpty ? text : '')
 
   /** Says at the foot what stays open after the typed payment and discount. Where nothing can be waived, the foot says nothing. */
   function sayBalance() {
@@ -137,7 +137,8 @@ export function payOnePopup(words: PayOneWords, changed: (takenBackId?: number) 
     the('#modal_credit').textContent = isPlain() ? String(paid.due) : money(paid.due)
     put('modal_cash', saved.in_cash)
     put('modal_bank', saved.in_bank)
-    if (words.discount) put('modal_discount', terms.discount ? saved.discount : 0)
+    const discount = (terms.discount && saved.discount) || 0
+    if (words.discount) put('modal_discount', discount, discount.toFixed(2))
     await popup.fill(terms, saved)
     sayBalance()
     the('#modal_receipt').hidden = !(terms.paper && open.group)

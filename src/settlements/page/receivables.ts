@@ -27,6 +27,7 @@ export const receiving: PendingWords = {
   mode: 'Received in',
   discount: 'Discount Allowed',
   saved: ['Payment Saved!', 'Payment recorded successfully.'],
+  unformattedIfSaved: true,
 }
 
 /** Gives add-ons the functions of a list of receivables, and opens the list. */

@@ -42,7 +42,7 @@ test('a customer pays by keys alone; the receipt is opened again and corrected',
   const [group] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM money_group WHERE del_flag = 0')
   await page.goto(`${origin}/debtors?edit=${party.acc_id}&group_id=${group!.id}`)
   await page.waitForFunction(() => document.activeElement?.id === 'modal_cash')
-  expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe(first.toLocaleString('en-IN', { minimumFractionDigits: 2 }))
+  expect(await page.$eval('#modal_credit', credit => credit.textContent)).toBe(String(first))
   await page.keyboard.press('Escape')
 
   await page.goto(`${origin}/debtors?fs_group_id=${group!.id}`)
