@@ -193,11 +193,12 @@ export function paySeveralPopup(words: PaySeveralWords, changed: (takenBackId?: 
   return {
     /** Opens the pop-up for the documents of a party, in the order in which they are paid. */
     async open(terms: TermsForSeveral, { name, party }: { name: string; party: number }, due: readonly DueBill[], saved: Filled<SettlementGroupData> = {}) {
-      const { group_id: group = null } = saved
+      const { group_id: group = null, total_amount = 0 } = saved
       payer = { terms, party, name, group }
       the('#settleTitle').textContent = name
-      the('#settleSays').innerHTML = html`${fixed && html`₹<b>${money(saved.total_amount ?? 0)}</b> · `}${terms.says}`.text
-      put('fs_amount', saved.total_amount)
+      the('#settleSays').innerHTML = html`${fixed && html`₹<b>${money(total_amount)}</b> · `}${terms.says}`.text
+      put('fs_amount', total_amount)
+      if (group) the<HTMLInputElement>('#fs_amount').value = String(total_amount) // as it was saved: 1250.5
       if (words.discount) put('fs_discount', saved.discount_total)
       way.begin(saved)
       the('#fs_date').toggleAttribute('data-until-today', !terms.anyDate)
