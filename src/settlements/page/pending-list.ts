@@ -372,7 +372,9 @@ export function pendingScreen({
         const rows = [...page.list.body.querySelectorAll('tr[data-place]')]
         const heads = rows.filter(row => row.matches('.head'))
         const head = place < 1 ? heads.at(-1) : (heads[place - 1] ?? heads[0])
-        if (head) page.cursor.markAt(rows.indexOf(head))
+        if (!head) return
+        leaveBox(document.activeElement) // the next keys are for the group
+        page.cursor.markAt(rows.indexOf(head))
       },
     },
     /** Shows a kind, and then the saved receipt that the address names, unless `isNamed` is false. */
