@@ -19,8 +19,10 @@ const letters = (db: Database, which: string, ...values: number[]) =>
      FROM harlo_letter l LEFT JOIN emp_mas e ON e.id = l.emp_id LEFT JOIN harlo_candidate c ON c.id = l.cand_id WHERE ${which} AND l.del_flag = 0 ORDER BY l.id DESC`,
     ...values,
   )
-const companyOf = async (db: Database) =>
-  (await db.query<Letter['org']>('SELECT org_name, org_addr, org_city, org_pin, org_phone FROM org_mas WHERE del_flag = 0 LIMIT 1'))[0]!
+async function companyOf(db: Database): Promise<Letter['org']> {
+  const [org] = await db.query<Letter['org']>('SELECT org_name, org_addr, org_city, org_pin, org_phone FROM org_mas WHERE del_flag = 0 LIMIT 1')
+  return org ?? { org_name: '', org_addr: '', org_city: '', org_pin: '', org_phone: '' } // letters may be issued before the organisation is entered
+}
 
 const amount = (value: unknown) => (Number(value) > 0 ? wholeRupees(Number(value)) : '')
 

@@ -69,7 +69,7 @@ async function payslip(db: Database, emp_id: number, ym: string): Promise<Paysli
     available: paid !== undefined,
     month_label: monthLabel(ym),
     emp: { emp_name, emp_code, desig_name, dept_name, doj, pan_no: '', uan_no: '', bank_name: '', bank_acc: '', ...profile },
-    org: org!,
+    org: org ?? { org_name: '', org_addr: '', org_city: '', org_pin: '' }, // wages may be entered before the organisation is
     earnings: earningLines(gross, payFor(emp_id, ym).structure),
     deductions,
     attendance: { month_days, payable_days, lop_days, leave: L, ot_hours: overtimeIn({ ot_min }) },
