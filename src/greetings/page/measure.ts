@@ -3,7 +3,7 @@ import { atMost } from '../../toolkit/page/at-most.ts'
 import type { Animated, Box, FrameOptions, Measured, MediaRect, Ring } from '../operations.ts'
 import { readGradient } from '../rules/gradient.ts'
 import { look } from '../rules/look.ts'
-import { fitBox, ratioOf, type Shown } from './fit.ts'
+import { fitBox, ratioOf } from './fit.ts'
 import { showInitials } from './logo.ts'
 
 const LIMIT_MS = 15_000
@@ -19,9 +19,17 @@ const source = (svg: Element) => new XMLSerializer().serializeToString(svg)
 
 /** Ends when style sheets and pictures are loaded or have failed, or after `LIMIT_MS`. */
 async function ready() {
-  const loaded = document.readyState === 'complete' || new Promise(done => addEventListener('load', done))
-  await atMost(loaded, LIMIT_MS)
-  await Promise.all([...document.images].map(image => image.naturalWidth > 0 && image.decode().catch(() => {})))
+  // The document's `readyState` says nothing: it is "complete" from the start on, as the page had another document before.
+  const awaited = [...[...document.images].filter(image => !image.complete), ...[...document.querySelectorAll('link')].filter(link => !link.sheet)]
+  const ended = awaited.map(
+    part =>
+      new Promise(done => {
+        part.addEventListener('load', done)
+        part.addEventListener('error', done)
+      }),
+  )
+  await atMost(Promise.all(ended), LIMIT_MS)
+  await Promise.all([...document.images].map(image => image.complete && image.decode().catch(() => {})))
   await document.fonts.ready
 }
 
@@ -67,8 +75,8 @@ async function measure({ layer, animated, mediaRatio = 0 }: FrameOptions): Promi
   const frame = document.querySelector('.frame')!
   const all = (selector: string) => [...frame.querySelectorAll<HTMLElement>(selector)]
   for (const logo of frame.querySelectorAll<HTMLImageElement>('img.fr-logo')) if (!ratioOf(logo)) showInitials(logo)
-  const photo = frame.querySelector<Shown>('.fr-media > img')
-  if (photo && !ratioOf(photo)) throw new Error('The photo can’t be loaded') // nobody sends a greeting with a hole
+  const photo = frame.querySelector<HTMLImageElement>('.fr-media > img')
+  if (photo && !(photo.complete && ratioOf(photo))) throw new Error('The photo can’t be loaded') // nobody sends a greeting with a hole
   fitBox(frame, (photo && ratioOf(photo)) || mediaRatio)
 
   const wrapper = frame.querySelector('.fr-mwrap')!
