@@ -9,7 +9,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { fileName } from '../../print/host/files.ts'
-import { nothing, pictureAt } from '../../print/host/pictures.ts'
+import { fetched, nothing, pictureAt } from '../../print/host/pictures.ts'
 import { unopened } from '../../shell/desktop/desktop.ts'
 import { deleteQuietly } from '../../shell/files.ts'
 import { mediaPath } from '../../shell/media.ts'
@@ -25,6 +25,8 @@ import { mediaType, toUpload, uploadable } from '../rules/uploads.ts'
 
 /** So long a picture may take: one that hangs must not stop those after it. */
 const PATIENCE_MS = 60_000
+/** So long a picture waits for a company's logo that comes too late for bills. */
+const LOGO_MS = 12_000
 /** So many finished files are kept, and so many layers of videos' frames. */
 const KEPT = 4
 const shelf = 'greeting-files'
@@ -60,7 +62,9 @@ export function greetingsWork(
   }
 
   async function draw({ org, layer, animated, mediaRatio, tall = false, ...shown }: FrameOptions) {
-    const logo = org?.org_logo ? await pictureAt(org.org_logo) : ''
+    const address = org?.org_logo ?? ''
+    const known = await pictureAt(address)
+    const logo = known === nothing ? await fetched(address, LOGO_MS) : known
     const frame = frameMarkup({ ...shown, tall, preview: false, mediaBase: mediaPath, org: { ...org, org_logo: logo === nothing ? '' : logo } })
     const ground = asMarkup(`html,body{margin:0;background:none;overflow:hidden}${frameSheet}`)
     const document = html`<!doctype html><html lang="en-GB"><head><meta charset="utf-8"><link rel="stylesheet" href="/look.css"><style>${ground}</style></head>

@@ -67,10 +67,12 @@ function kept(address: string) {
   return copy ? Promise.resolve(copy) : now
 }
 
-/** Loads the picture. Returns an empty one when that fails, for a document without its picture is better than none. */
-async function fetched(address: string) {
+/**
+ * Loads the picture, in at most `patience` milliseconds. Returns an empty one when that fails, for a document without its picture is better than none.
+ */
+export async function fetched(address: string, patience = LIMIT_MS) {
   try {
-    const response = await fetch(address, { signal: AbortSignal.timeout(LIMIT_MS) })
+    const response = await fetch(address, { signal: AbortSignal.timeout(patience) })
     // Storage servers often don't know that a file is a picture. Whatever kind it is, browsers show it as a PNG.
     const named = response.headers.get('content-type')?.replace(/^\w+\/octet-stream\b/, 'image/png') ?? 'image/png'
     const type = /^image\/[\w.+-]+/.exec(named)?.[0]
