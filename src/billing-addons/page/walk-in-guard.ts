@@ -104,8 +104,11 @@ export function guardWalkIn(bill: SaleBill, payment: PaymentPopup, enterParty: E
     WalkinAdvanceGuard: {
       WALKIN_ID: walkIn,
       /** For add-ons of other makers. Returns true when the bill now belongs to a real customer. */
-      resolve: async ({ extra, invId, selectCustomer }: { extra: number; invId?: number | string; selectCustomer?: (party: Party) => unknown }) =>
-        (await move(Number(invId) || 0, Number(extra), selectCustomer)) !== undefined,
+      async resolve({ extra, invId, selectCustomer }: { extra: number; invId?: number | string; selectCustomer?: (party: Party) => unknown }) {
+        const isMoved = (await move(Number(invId) || 0, Number(extra), selectCustomer)) !== undefined
+        if (!isMoved) the('#cashInput').focus() // to enter only the total of the bill
+        return isMoved
+      },
     },
   })
 }
