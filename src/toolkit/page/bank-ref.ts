@@ -26,9 +26,16 @@ export const BankRef = {
   forSave: (bank: Bank, amount: number | string) => bankReference(BankRef.get(bank), amount),
   set(bank: Bank, reference: unknown) {
     const select = elementOf(bank)
-    if (select) select.dataset.bankRef = String(reference ?? '')
+    if (!select) return
+    select.dataset.bankRef = String(reference ?? '')
+    refresh(select)
   },
-  reset: (bank: Bank) => void delete elementOf(bank)?.dataset.bankRef,
+  reset(bank: Bank) {
+    const select = elementOf(bank)
+    if (!select) return
+    delete select.dataset.bankRef
+    refresh(select)
+  },
 }
 
 // ---- the button
