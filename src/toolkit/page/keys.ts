@@ -178,7 +178,7 @@ export const pressOfWindow = (event: KeyboardEvent) => rows.frame.some(row => ro
 
 /** True when the key fills a payment box that is in use. */
 export const fillsPayment = (event: KeyboardEvent) =>
-  /^Ctrl\+[DFJ]$/.test(keyName(event)) && rows.payment.some(row => row.key === keyName(event) && actsOn(row))
+  Boolean(event.key) && /^Ctrl\+[DFJ]$/.test(keyName(event)) && rows.payment.some(row => row.key === keyName(event) && actsOn(row))
 
 /** Makes the page answer its keys: before this call the rows of `addKeys` do nothing. */
 export const installKeys = () => window.addEventListener('keydown', route, true)
