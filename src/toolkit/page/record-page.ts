@@ -390,9 +390,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       },
       edit: (id: number) => edit({ id }),
       cancel: () => the(`#${ids.cancel}`).click(),
-      /** Deletes the record with this id, after the questions before a deletion. */
+      /** Deletes the record with this id, after the questions before a deletion. It needn't be among those that are listed now. */
       async remove(id: number | string) {
-        const record = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
+        const listed = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
+        const record = listed ?? (Number(id) ? await options.read?.(Number(id)) : undefined)
         if (record) await remove(record)
       },
       /** Searches one of the lists. `body`: the id of its table's body. */
