@@ -402,7 +402,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
       list.showUnread(why || `Could not load ${many}`)
     },
     focus: () => adding.boxes.name.focus(),
-    setQuery(text: string) {
+    setQuery(text = '') {
       adding.boxes.name.value = text
       list.search()
       tellHint()
