@@ -93,7 +93,7 @@ export function savedNames<Row extends NameRow, Rows>(
         void follow()
         return tellFault({ title: refused, text: message, icon: master.update ? 'warning' : 'error', at })
       }
-      if (id === edited) edited = undefined
+      if (id === edited || (master.searches && id === undefined)) edited = undefined // there a new name also ends the change of another
       take(data, data.id || id) // the id is 0 when the server sends none
       ui.toast(typeof told === 'string' ? told : told(data), 'success', '', master.lasts)
       use.onChange?.(rows, data.id)
