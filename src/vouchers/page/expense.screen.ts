@@ -282,7 +282,7 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
     actions: [{ name: 'voucher', label: 'Voucher PDF', act: ({ id }) => printExpense(id) }],
     name: ({ cus_name }) => cus_name ?? '',
     searchFolds: true,
-    words: ({ exp_descr, party_name, cus_name }) => `${exp_descr} ${party_name} ${cus_name ?? ''}`.toLowerCase(),
+    words: ({ exp_descr, party_name, cus_name }) => [exp_descr, party_name, cus_name].join('\n').toLowerCase(), // no search goes across two of them
   },
   amount: expenseTotal,
   days: ({ exp_date }) => exp_date,
