@@ -226,7 +226,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     number: false,
     grows: true,
     record: row => `${id}:${row.id}`,
-    ...(searches && { search: adding.boxes.name, unfound: 'No match — press Enter to add it.', words: (row: Row) => name(row).toLowerCase() }),
+    ...(searches && { search: adding.boxes.name, unfound: 'No match — press Enter to add it.', words: (row: Row) => plainName(name(row)).toLowerCase() }),
     columns: columnsOf(master, isEdited, mayChange),
     actions: [
       ...(use.onPick ? [{ name: 'pick', label: 'Use', says: 'Use this type', when: (row: Row) => !isEdited(row), act: use.onPick }] : []),
