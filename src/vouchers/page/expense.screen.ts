@@ -303,16 +303,21 @@ const page = voucherPage<ExpenseRow, Expense, Expense>({
 
 nameForAddOns({ expenseTableBody: '#list .list' })
 period.placed(today(new Date()))
-offerReportFiles(page.lists[0]!, onPaper => ({ document: expenseDocument(listed, period.now(), onPaper), name: 'Expense_Report' }), the('.head-tools'), {
-  excel: ['Export Failed', ''],
-  pdf: ['PDF Failed', ''],
-})
+const files = offerReportFiles(
+  page.lists[0]!,
+  onPaper => ({ document: expenseDocument(listed, period.now(), onPaper), name: 'Expense_Report' }),
+  the('.head-tools'),
+  {
+    excel: ['Export Failed', ''],
+    pdf: ['PDF Failed', ''],
+  },
+)
 publish({
   editExpense: page.forAddOns.edit,
   deleteExpense: page.forAddOns.remove,
   downloadExpenseVoucher: printExpense,
-  downloadExpenseExcel: () => the('#excelBtn').click(),
-  downloadExpensePDF: () => the('#pdfBtn').click(),
+  downloadExpenseExcel: files.saveExcel, // all listed expenses: the buttons save those that a filter leaves
+  downloadExpensePDF: files.print,
   cancelEdit: page.forAddOns.cancel,
   calculateExpenseTax: () => tax.amounts(),
 })
