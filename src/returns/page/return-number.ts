@@ -29,10 +29,11 @@ export function returnNumber(nextNumber: ReturnProfile['nextNumber'], date: HTML
     /** Shows the number of a saved return, or offers one for a new return. */
     show(shown: OpenReturn) {
       if (box && open?.id && !shown.id && !isTyped) box.value = '' // the number of the saved return
+      const isJustSaved = open === shown
       open = shown
       if (!box) the('#returnNumber').textContent = open.number
       else if (open.id) {
-        box.value = open.number
+        if (open.number || !isJustSaved) box.value = open.number // some servers don't tell the number when they save
         isTyped = false
       } else void offer()
     },
