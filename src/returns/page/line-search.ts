@@ -68,6 +68,7 @@ export function lineSearch(
   })
   /** True when the code is a barcode, and not only the number by which the books know a product. */
   const isLabelled = (code: string) => [...known.products, ...known.batches, ...lines().map(({ of }) => of)].some(hasCode(code))
+  /** Shows the lines with the product that has this barcode. Tells the user when there are none. */
   async function find(code: string) {
     await Promise.all([linesRead(), catalogueRead])
     const coded = catalogue.scanned(code) ?? onLines().scanned(code) // a manufacturer's catalogue has only raw materials
@@ -94,6 +95,7 @@ export function lineSearch(
 
   return {
     narrow,
+    find,
     /** Returns the products and barcodes, as far as they are read. */
     known: () => known,
     /** Empties the box without searching again. */

@@ -1,4 +1,4 @@
-// Shows the return on the page to other makers' add-ons, and on a sales return also the lists that the user chooses from.
+// Shows the return on the page to other makers' add-ons. Where money is refunded, they also read the lists that the user chooses from.
 import { settingsOf } from '../../core/rules/settings.ts'
 import { askPatiently } from '../../toolkit/page/ask.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
@@ -6,15 +6,16 @@ import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { lineRecord } from '../rules/return-lines.ts'
 import type { billChoice } from './bill-choice.ts'
+import type { lineSearch } from './line-search.ts'
 import type { OpenReturn } from './open-return.ts'
-import type { Catalogue, ReturnProfile } from './profile.ts'
+import type { ReturnProfile } from './profile.ts'
 
-/** Puts the return on the window. `now` returns it as it is; `offered`: the parties and bills to choose from; `goods` returns the products and barcodes. */
+/** Puts the return on the window. `now` returns it as it is; `offered`: the parties and bills to choose from; `search`: finds lines by barcode. */
 export function publishReturn(
   { kind, side }: ReturnProfile,
   now: () => OpenReturn,
   offered: ReturnType<typeof billChoice>['known'],
-  goods: () => Omit<Catalogue, 'customers'>,
+  search: ReturnType<typeof lineSearch>,
 ) {
   const ofSupplier = side === 1
   if (kind !== 'warrantyReturn')
@@ -25,7 +26,7 @@ export function publishReturn(
     salesReturnId: () => now().id ?? null,
     [ofSupplier ? 'purchaseReturnInvNum' : 'salesReturnInvNum']: () => now().number || null,
   })
-  if (kind !== 'salesReturn') return
+  if (kind === 'warrantyReturn') return
 
   publishLive({
     invoices: () => offered.bills,
@@ -39,9 +40,11 @@ export function publishReturn(
     returnItems: () => now().lines.map(lineRecord),
     oldCGST: () => now().taxBefore?.old_cgst ?? 0,
     oldSGST: () => now().taxBefore?.old_sgst ?? 0,
-    srProductList: () => goods().products,
-    srBatchIndex: () => goods().batches.filter(({ barcode }) => barcode),
+    [ofSupplier ? 'prProductList' : 'srProductList']: () => search.known().products,
+    [ofSupplier ? 'prBatchIndex' : 'srBatchIndex']: () => search.known().batches.filter(({ barcode }) => barcode),
   })
-  publish({ salesReturnGstPriceMode: '0' })
-  void askPatiently('getSettings').then(saved => publish({ salesReturnGstPriceMode: settingsOf(saved).gstPriceMode ? '1' : '0' }))
+  if (ofSupplier) publish({ resolveScannedBarcode: async (code: unknown) => (code ? search.find(String(code).trim()) : undefined) })
+  const priceMode = ofSupplier ? 'purchaseReturnGstPriceMode' : 'salesReturnGstPriceMode'
+  publish({ [priceMode]: '0' })
+  void askPatiently('getSettings').then(saved => publish({ [priceMode]: settingsOf(saved).gstPriceMode ? '1' : '0' }))
 }

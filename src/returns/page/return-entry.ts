@@ -273,7 +273,7 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
 
-  publishReturn(profile, () => now, choice.known, search.known)
+  publishReturn(profile, () => now, choice.known, search)
   const opened = open()
   choice.readNames()
   search.readCatalogue(profile.catalogue)
