@@ -40,7 +40,7 @@ function buildDraw(
   }
   const draw = frameDrawer(layers, surface)
   return (on: Surface | Brush, image: CanvasImageSource, width: number, height: number, rotation = 0, time = 0) =>
-    draw(brushFor(on), { image, width, height, rotation, time })
+    draw(brushFor(on), { image, width, height, rotation, time, isTransparent: true }) // it may be
 }
 
 publish({

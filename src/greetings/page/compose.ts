@@ -28,6 +28,8 @@ export interface Picture {
   rotation: number
   /** Seconds since the video began. */
   time: number
+  /** What lies behind the picture can be seen through it. */
+  isTransparent?: boolean
 }
 
 /** So many pixels wide the glow is blurred; then it is scaled up. Nobody sees the difference, and it costs more time than all else that is drawn. */
@@ -155,11 +157,11 @@ export function frameDrawer(
 
   /** Draws what lies behind the video. What the video hides is left out: all behind it when it fills its place, unless the frame is tall. */
   function drawBehind(brush: Brush, picture: Picture) {
-    const { width: w, height: h, rotation, time } = picture
+    const { width: w, height: h, rotation, time, isTransparent } = picture
     const scale = scaleInto(w, h, rotation, rect, 'contain')
     const isFull = Math.abs(scale / scaleInto(w, h, rotation, rect, 'cover') - 1) < 0.01
     brush.save()
-    if (isFull && !isTall) brush.clip(beside, 'evenodd')
+    if (isFull && !isTall && !isTransparent) brush.clip(beside, 'evenodd')
     brush.drawImage(back, 0, 0, width, height)
     if (chakra) drawTurning(brush, chakra, time)
     for (const corner of corners) if (!corner.top) drawTurning(brush, corner, time)

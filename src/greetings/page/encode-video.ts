@@ -137,7 +137,7 @@ export async function encodeVideo(
       const rotation = isByQuarters ? shown.rotation : 0
       const picture = shown.toCanvasImageSource()
       const image = picture instanceof VideoFrame ? await copied(picture) : picture
-      draw(brush, { image, width, height, rotation, time: Math.max(0, shown.timestamp - start) })
+      draw(brush, { image, width, height, rotation, time: Math.max(0, shown.timestamp - start), isTransparent: shown.hasAlpha ?? false })
       if (picture instanceof VideoFrame) picture.close()
     }
     for (; made < total && made / RATE < until - 1e-6; made++) {
