@@ -23,8 +23,10 @@ import { pendingFilter } from './settlements.ts'
 import { columns } from './tables.ts'
 
 /** The condition for the bills that a request means: a list, one, or all of a party. */
-const asked = ({ invoiceId, customerId, invoiceIds }: Request) =>
-  invoiceIds?.length > 0 || invoiceId ? ofBills(invoiceIds ?? [invoiceId]) : (['b.cus_id = ?', Number(customerId) || 0] as const)
+const asked = ({ invoiceId, customerId, invoiceIds }: Request) => {
+  const bills = invoiceIds?.length > 0 ? invoiceIds : invoiceId ? [invoiceId] : []
+  return bills.length > 0 ? ofBills(bills) : (['b.cus_id = ?', Number(customerId) || 0] as const)
+}
 
 const tablesOf = (kind: ReturnKind, called: string) => {
   const { header, lines, refund, number } = returnKinds[kind]
