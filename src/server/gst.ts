@@ -56,6 +56,8 @@ export const gst: Subsystem = {
     }),
     getGstWorkbook_desk: async (request, { db }) => done(await gstWorkbook(db, spanOf(request))),
     getTaxEntries_desk: async (request, { db }) => done(await taxEntries(db, spanOf(request))),
-    getSalesReport_desk: async (request, { db }) => done(soldByRate(await taxedSales(db, spanOf(request)))),
+    /** Without a date the report has no limit on that side. */
+    getSalesReport_desk: async ({ fromDate, toDate }, { db }) =>
+      done(soldByRate(await taxedSales(db, { from: String(fromDate || '0000-01-01'), to: String(toDate || '9999-12-31') }))),
   },
 }

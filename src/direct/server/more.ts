@@ -134,7 +134,7 @@ export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
          FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id AND c.cus_cat <> 1
          JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND b.inv_date BETWEEN ? AND ?
        ) sold GROUP BY gst_group, prod_name, id ORDER BY gst_group DESC, prod_name, id`,
-      String(fromDate),
-      String(toDate),
+      String(fromDate || '0000-01-01'),
+      String(toDate || '9999-12-31'),
     ),
   )

@@ -50,9 +50,7 @@ const read = latest(
     the('#rateCards').innerHTML = '<p class="nothing muted">Loading…</p>'
   },
 )
-/** True when both dates are typed. Until then the page keeps what it shows. */
-const isWhole = () => Object.values(boxes).every(box => box.value() !== '')
-for (const box of Object.values(boxes)) box.placed!(() => void (isWhole() && read()))
+for (const box of Object.values(boxes)) box.placed!(() => void read())
 leaveBoxes('.filters input')
 
 const cards = the('#rateCards')

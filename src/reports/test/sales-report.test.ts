@@ -20,6 +20,12 @@ test('the total of the sales report is the sum of its cards, and a report that c
   await page.waitForSelector('#rateCards section')
   const amounts = await page.$$eval('#grandTotal, #rateCards footer b', all => all.map(({ textContent }) => Number(textContent!.replace(/[^\d.]/g, ''))))
   expect(amounts[0]).toBeCloseTo(amounts.slice(1).reduce((sum, amount) => sum + amount, 0))
+  await page.$eval('#fromDate', box => {
+    const from = box as HTMLInputElement
+    from.value = '' // the sales of all days until today
+    from.dispatchEvent(new Event('change'))
+  })
+  await page.waitForFunction(before => Number(document.querySelector('#grandTotal')!.textContent!.slice(2)) > before, {}, amounts[0]!)
   cloud.misbehave('getSalesReport_desk', 'refuse')
   await page.$eval('#fromDate', box => box.dispatchEvent(new Event('change')))
   await page.waitForFunction(() => /could not be read/.test(document.querySelector('#rateCards')!.textContent!))
