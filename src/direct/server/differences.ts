@@ -708,11 +708,13 @@ async function movedAlone(db: Database, rows: readonly Row[], from: Day, to: Day
 }
 
 /**
- * Returns the list of ledgers as other programs know it. `per_amt` is what a party's documents come to, all that is invested on whatever day, or what was paid in
- * advance in the period; screens show `balance` instead. Parties with an empty ledger are left out. Capital and loans of later days are listed, too.
+ * Returns the list of ledgers as other programs know it. `per_amt` is what a party's documents come to, all that is invested on whatever day, what was paid in
+ * advance in the period, or all that was sold or bought, with what came back; screens show `balance` instead. Parties with an empty ledger are left out. Capital
+ * and loans of later days are listed, too.
  */
 async function forOthers(db: Database, rows: readonly Row[], from: Day, to: Day) {
   const partyIn = await partiesIn(db, from, to)
+  const returned: Record<number, number> = await back(db, { from, to })
   const investments = await db.query<Row>(
     `SELECT t.id, t.id AS ord_id, t.invest_type_name AS p_name, 0 AS status, 1 AS is_invest, g.descr AS main_head, g.categary_order, SUM(m.invest_amt) AS per_amt
      FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type AND t.del_flag = 0 JOIN acc_sub_map g ON g.id = t.bal_map
@@ -733,7 +735,9 @@ async function forOthers(db: Database, rows: readonly Row[], from: Day, to: Day)
     }
     if (row.is_invest) return as(investments.find(({ id }) => id === row.id)?.per_amt ?? 0)
     if (row.is_prepaid) return as(sumOf(advances.flatMap(({ id, name, amount }) => (id === row.id && name === row.p_name ? amount : []))))
-    return row.is_surplus ? as(0) : [row]
+    if (row.is_surplus) return as(0)
+    const came = (placeIn(row)[0] === -1 && returned[row.ord_id ?? 0]) || 0
+    return came ? as(roundMoney(row.per_amt + came)) : [row]
   })
 }
 

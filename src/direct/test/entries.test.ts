@@ -717,15 +717,21 @@ test('what was prepaid to one payee stands in the statements by what it was for,
   ])
 })
 
-test('other programs find parties and later loans in the list of ledgers with an amount, and screens show what they showed', async () => {
+test('other programs find parties, later loans and sales in full in the list of ledgers, and screens show what they showed', async () => {
   const own = await aCompany({ on: '' })
-  await onCredit(own)
+  const bill = await onCredit(own)
   await own.db.insert('invest_mas', { invest_date: '2027-02-01', invest_type: 2, investor_name: 'City Bank', invest_amt: 900, in_bank: 900 })
   const rows = (await own.ask('getLedgerBalance', { fromDate: day, toDate: day })) as unknown as Request[]
   expect(rows.filter(({ is_customer, is_invest, id }) => is_customer || (is_invest && id === 2))).toMatchObject([
     { is_customer: 1, per_amt: 1000, balance: 0 },
     { is_invest: 1, per_amt: 900, balance: 0 },
   ])
+  const sales = async () =>
+    ((await own.ask('getLedgerBalance', { fromDate: year.from, toDate: year.to })) as unknown as Request[]).filter(({ p_name }) => p_name === 'Sales')
+  await takeBack(own, bill, 3)
+  expect(await sales()).toMatchObject([{ per_amt: 1000, balance: 700 }])
+  await takeBack(own, bill, 10, 1)
+  expect(await sales()).toMatchObject([{ per_amt: 1000, balance: 0 }])
 })
 
 test('accounts and returns that another program has deleted count in no ledger, and who asks for no ledger gets none', async () => {
