@@ -1188,6 +1188,11 @@ test('an investment that another program has dated outside of all years can be c
   await ask('addInvestment', brought)
   await db.remove('per_mas_trans', {}) // the year has no balance
   expect([await ask('deleteInvestment', 3), await balances()]).toEqual([expect.objectContaining({ success: true }), {}])
+
+  await ask('addInvestment', brought)
+  await db.remove('per_mas_trans', {})
+  const corrected = { ...brought, id: 4, in_cash: 0, in_bank: 500 }
+  expect([await ask('updateInvestment', corrected), await balances()]).toEqual([expect.objectContaining({ success: true }), { 2: 500 }])
 })
 
 test('what another program sends of a purchase’s own payment leaves later payments out, and the goods that it booked go with the purchase', async () => {
