@@ -17,6 +17,7 @@ import type { PermissionSet } from '../../organisation/operations.ts'
 import { systemHeads } from '../../server/advances.ts'
 import { done, type Request } from '../../server/answers.ts'
 import { tileRights } from '../../server/frame.ts'
+import { gst } from '../../server/gst.ts'
 import { onOwnSide, withTotals } from '../../server/statements.ts'
 import { addDays, type Day, today } from '../../toolkit/rules/calendar.ts'
 import { closedBy, lackedWith, offWithout } from '../../toolkit/rules/cloud-only.ts'
@@ -915,6 +916,7 @@ export const differently: Differently = {
   getInvoiceReport_desk: inWholePeriod,
   getpurchaseReport_desk: inWholePeriod,
 
+  ...Object.fromEntries(Object.keys(gst.answers).map(name => [name, withAllReturns])),
   getSalesReport_desk: usual => async (request, at) => ((await sellsPlates(at.db)) ? soldByClass : usual)(request, at),
   getDashboardStats_desk: usual => async (request, at) => {
     const { shows } = await tileRights(at.db, at.user)

@@ -15,7 +15,7 @@ import { roundMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { type ApiReply, Refusal } from '../../toolkit/rules/operations.ts'
 import { addToChallan } from './challans.ts'
 import { suspenseLetter } from './mail.ts'
-import { partReturned, tellAssets, tellReturns } from './old-books.ts'
+import { partReturned, tellAssets, tellTrade } from './old-books.ts'
 import type { OwnAnswer as Answer, Differently, Own } from './profile.ts'
 
 /** Saves a receipt or payment for the party of its document, which is all that the request names. Its row also has the account that a payment names. */
@@ -257,8 +257,8 @@ export const after =
     await prepare(at.db)
     return usual(request, at)
   }
-/** Answers once the books know all returns that other programs have entered. */
-export const withAllReturns = after(tellReturns)
+/** Answers once the books know all returns that other programs have entered, and which of their bills have charged IGST. */
+export const withAllReturns = after(tellTrade)
 
 /**
  * Gives what another program has taken back for one of Nivra's own bills a movement of its own: that program takes it off what the bill has moved. Call this before

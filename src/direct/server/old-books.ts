@@ -1,7 +1,7 @@
 // Opens a database that other programs have filled for years. It isn't converted: its data stays as it is. New columns are filled from those beside them, and
 // the few ids that Nivra needs for itself are made free.
 import { among, type Database } from '../../books/database.ts'
-import { besideHeads, CAPITAL, trades } from '../../books/documents.ts'
+import { besideHeads, CAPITAL, documents, trades } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
 import { returnKinds } from '../../books/returns.ts'
 import { ONLY_IN_DAY_SUM } from '../../books/stock.ts'
@@ -265,8 +265,32 @@ export async function tellAssets(db: Database) {
   await openBlocks(db, [unopened, ...isOthers].join(' AND '), amt => amt > 0)
 }
 
+/** The table of stock that a bill or purchase moves, and SQL that is true while Nivra hasn't taken over the stock of the bill `b`. */
+const untold = [
+  ['sale', 'stock_use_mas', 'b.stock_skip = 0'],
+  ['purchase', 'stock_mas', '1 = 1'],
+] as const
+/** Books the tax of bills and purchases that other programs have entered since as IGST, where the party is in another state: these programs look there. */
+async function tellTaxes(db: Database) {
+  for (const [trade, stock, which] of untold) {
+    const { header } = documents[trade]
+    const found = await db.query<{ id: number }>(
+      `SELECT h.id FROM ${header} h JOIN cus_mas c ON c.id = h.cus_id AND c.tax_type = 1 JOIN ${trades[trade].bill} b ON b.id = h.inv_id
+       WHERE h.tax_type = 0 AND h.del_flag = 0 AND b.created_usr = 0 AND ${which}
+         AND NOT EXISTS (SELECT 1 FROM ${stock} s WHERE s.kind = '${trade}' AND s.doc_id = b.id)`,
+    )
+    if (found.length > 0) await db.query(`UPDATE ${header} SET tax_type = 1 WHERE id IN ${among(found.map(({ id }) => id))}`)
+  }
+}
+
+/** Adds what Nivra needs to know of bills, purchases and returns that other programs have entered. */
+export async function tellTrade(db: Database) {
+  await tellTaxes(db)
+  await tellReturns(db)
+}
+
 /** Adds party and number to returns that other programs have entered, and keeps day and tax of their refunds as these programs change them. */
-export async function tellReturns(db: Database) {
+async function tellReturns(db: Database) {
   for (const kind of ['salesReturn', 'purchaseReturn'] as const) {
     const { header, refund, number, usual, trade } = returnKinds[kind]
     const fresh = await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE COALESCE(${number}, '') = ''`)

@@ -640,6 +640,19 @@ test('what another program takes back later is no longer owed, and the goods hav
   expect([await ask('markPurchaseDeleted', { invoiceId: 1 }), await stock()]).toMatchObject([{ success: true }, 30])
 })
 
+test('what another program sells to another state has charged IGST: in the ledgers, in the GST return and when it comes back', async () => {
+  const { ask, db, party } = await aCompany({ on: '' })
+  await db.update('cus_mas', { id: party }, { tax_type: 1, state_code: '32' })
+  await db.insert('bill_mas', { cus_id: party, inv_date: day, tot_amt: 1000, tot_cgst: 90, tot_sgst: 90, grand_tot_amt: 1180 })
+  await db.insert('bill_det', { bill_mas_id: 1, prod_id: 1, qty: 10, price: 100, tot_price: 1000, tot_cgst: 90, tot_sgst: 90, tax_percent: 18 })
+  await db.insert('acc_mas', { inv_id: 1, cus_id: party, inv_amt: 1180, tot_cgst: 90, tot_sgst: 90, date: day })
+  await db.insert('acc_det', { acc_id: 1, in_credit: 1180, entry_date: day })
+  expect(await ask('getGSTR1B2CS', { fromDate: day, toDate: day })).toMatchObject({ rows: [{ pos: '32-Kerala' }] })
+  await db.update('acc_mas', { id: 1 }, { tax_type: 0 })
+  expect(await ask('getInvoiceForSalesReturn', 1)).toMatchObject({ customer: { tax_type: 1 } })
+  expect(await ask('getParticularTransactionsl', { per_id: 24, ...year })).toMatchObject({ creditTotal: 180 })
+})
+
 test('what another program has taken back for one of Nivra’s bills comes back once when Nivra corrects that return', async () => {
   const own = await aCompany()
   const { cloud, db, stock } = own
