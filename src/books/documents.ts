@@ -59,6 +59,8 @@ interface Move {
 export interface DocumentKind {
   header: string
   date: string
+  /** Other programs on the same books also write the time into the date. */
+  isTimed?: true
   /** The column with the party; not every kind has one. */
   party?: string
   /** The column with the employee. */
@@ -312,6 +314,7 @@ const table = {
     money: 'other_income_det',
     link: 'other_id',
     date: 'other_date',
+    isTimed: true,
     party: 'cus_id',
     balances: 'screen',
     narration: 'h.inc_descr',
@@ -446,6 +449,7 @@ const table = {
     header: 'invest_mas',
     isBanked: true,
     date: 'invest_date',
+    isTimed: true,
     // The capital stands there already, against what was opened: an owner's opening only says whose it is.
     which: `NOT (h.opening_amt > 0 AND h.invest_type = ${CAPITAL})`,
     opening: 'h.opening_amt > 0',
@@ -465,6 +469,7 @@ const table = {
     header: 'withdrawal_mas',
     isBanked: true,
     date: 'withdraw_date',
+    isTimed: true,
     balances: 'screen',
     narration: 'h.owner_name',
     total: 'h.amt',
@@ -558,10 +563,17 @@ export interface Posting {
   amount: number
 }
 
+/** Returns SQL for the day of a document. */
+const dayOf = ({ date, isTimed }: DocumentKind) => (isTimed ? `SUBSTR(h.${date}, 1, 10)` : `h.${date}`)
+
 function postedBy(kind: Kind) {
-  const { header, date, party: owner, employee: earner, which = '1 = 1' } = documents[kind]
+  const { header, party: owner, employee: earner, which = '1 = 1' } = documents[kind]
   const [whose, whoseWork] = [owner, earner].map(column => (column ? `h.${column}` : '0'))
-  return ({ head, party = whose, employee = whoseWork, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move, entry = '0', day = `h.${date}`) =>
+  return (
+    { head, party = whose, employee = whoseWork, ledger, amount, bank = '0', and = '', when = '1 = 1' }: Move,
+    entry = '0',
+    day = dayOf(documents[kind]),
+  ) =>
     `SELECT '${kind}' AS kind, h.id AS doc, ${entry} AS entry, ${day} AS day, ${party} AS party, ${employee} AS employee,
        ${head ?? 'NULL'} AS head, ${ledger ? `'${ledger[0]}'` : 'NULL'} AS ledger, ${ledger ? ledger[1] : 'NULL'} AS ledger_id,
        ${bank} AS bank, ${amount} AS amount
@@ -581,12 +593,12 @@ function posted(kind: Kind) {
   const select = postedBy(kind)
   const own = ownMoves(kind).map(move => select(move))
   if (!hasMoney(document)) return own
-  const { date, money, link, flow, credit, owed = 'm.in_credit', discount, setOff } = document
+  const { money, link, flow, credit, owed = 'm.in_credit', discount, setOff } = document
   const settled = (place: number | string | Pick<Move, 'ledger'>, amount: string, bank?: string) =>
     select(
       { ...(typeof place === 'object' ? place : { head: place }), amount, bank, and: `JOIN ${money} m ON m.${link} = h.id`, when: countedRows(document) },
       'CASE m.entry_stat WHEN 0 THEN 0 ELSE m.id END',
-      `CASE m.entry_stat WHEN 0 THEN h.${date} ELSE DATE(m.entry_date) END`,
+      `CASE m.entry_stat WHEN 0 THEN ${dayOf(document)} ELSE DATE(m.entry_date) END`,
     )
   return [
     settled(heads.cash, `${flow} * m.in_cash`),
@@ -654,7 +666,7 @@ function listed(kind: Kind) {
       const amounts = moves.flatMap(({ head, amount }) => (own.includes(head) ? [amount] : []))
       return flow && amounts.length > 0 ? `ABS(${amounts.join(' + ')})` : 'NULL'
     }
-    return `SELECT ${facts}, ${narration} AS narration, ${isOpening} AS is_opening, 0 AS entry, h.${date} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
+    return `SELECT ${facts}, ${narration} AS narration, ${isOpening} AS is_opening, 0 AS entry, ${dayOf(document)} AS day, h.${date} AS at, ${maker} AS maker, ${total} AS total,
         ${moved(heads.cash)} AS cash, ${moved(heads.bank)} AS bank, ${moved(heads.debtors, heads.purchaseCreditors)} AS credit, 0 AS group_id, NULL AS pays_for,
         h.id AS row_id, ${isBanked ? 'h.bank_ref_no' : 'NULL'} AS bank_ref_no, ${isBanked ? 'COALESCE(h.match_stat, 0)' : '0'} AS match_stat
       FROM ${header} h WHERE h.del_flag = 0 AND ${which}`
@@ -664,7 +676,7 @@ function listed(kind: Kind) {
   const cleared = setOff ? "CASE WHEN m.setoff > 0 THEN 'Set-off' END, " : ''
   /** A payment has remarks of its own. */
   const told = `CONCAT_WS(' · ', NULLIF(${narration}, ''), ${cleared}(SELECT NULLIF(g.remarks, '') FROM money_group g WHERE g.id = m.group_id))`
-  return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first(isOpening, '0')} AS is_opening, ${first('0', 'm.id')} AS entry, ${first(`h.${date}`, 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
+  return `SELECT ${facts}, ${first(narration, told)} AS narration, ${first(isOpening, '0')} AS is_opening, ${first('0', 'm.id')} AS entry, ${first(dayOf(document), 'DATE(m.entry_date)')} AS day, m.entry_date AS at, ${first(maker, 'm.created_usr')} AS maker,
       ${first(total, `m.in_cash + m.in_bank${discount ? ' + m.discount' : ''}${setOff ? ' + m.setoff' : ''}`)} AS total,
       m.in_cash AS cash, m.in_bank AS bank, ${credit ? first(owed, 'NULL') : 'NULL'} AS credit, m.group_id AS group_id, ${first('NULL', paysFor)} AS pays_for,
       m.id AS row_id, m.bank_ref_no AS bank_ref_no, COALESCE(m.match_stat, 0) AS match_stat

@@ -849,7 +849,7 @@ test('other income and a withdrawal that another program enters later are in the
 
   const loan = { invest_type: 2, invest_date: `${day} 18:00:00`, investor_name: null, invest_amt: 60, in_cash: 60 }
   await db.insert('invest_mas', loan)
-  const ledger = () => ask('getParticularTransactionslinvest', { per_id: 2, ...year, pl: '' })
+  const ledger = () => ask('getParticularTransactionslinvest', { per_id: 2, from: day, to: day, pl: '' })
   expect(await ledger()).toMatchObject({ creditRows: [{ particulars: 'By Cash in Hand', details: '', sort_date: loan.invest_date }], creditTotal: 60 })
   await db.update('invest_type_mas', { id: 2 }, { del_flag: 1 })
   expect(await ledger()).toMatchObject({ creditRows: [], creditTotal: 0 })
