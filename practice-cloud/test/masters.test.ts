@@ -19,6 +19,7 @@ test('a party and its opening balance are saved together or not at all', async (
   const corrected = (debit: number) => ask('updateCustomer_desk', { customer: { ...party, id, opening: { side: 'sales', debit, credit: 0 } } })
   expect(await corrected(900)).toMatchObject({ success: false, message: expect.stringContaining('already has an opening balance') })
   expect(await corrected(1500)).toMatchObject({ success: true }) // the same one once more
+  expect(await ask('updateCustomer_desk', { customer: { ...party, cus_name: 'Nobody' } })).toMatchObject({ success: false }) // whom?
   expect((await must('getDebtorsList_desk', { cus_id: id })).data).toMatchObject([{ final_credit: 1500 }])
   expect((await must('getBillingpurchaseDataother_desk')).data.customers).toContainEqual(expect.objectContaining({ id })) // a customer can also be a supplier
   expect((await must('deleteCusValidation', { id })).data).toEqual({ delete_val: true })

@@ -90,6 +90,7 @@ export const masters: Subsystem = {
       return done()
     },
     async updateCustomer_desk({ customer }, { db, user }) {
+      if (!Number(customer.id)) return refuse('This party no longer exists') // without an id it would be added
       await saveParty(db, user, customer)
       return done()
     },
