@@ -92,8 +92,12 @@ export const particularMaster: Subsystem = {
     },
     // The page expects this text as `message`, also when the request succeeds.
     checkParticularExist_desk: async (request, { db }) => ({ ...done(), message: (await clashOf(db, request)) as string }),
-    addParticular_desk: (request, at) => store(request, at),
-    updateParticular_desk: (request, at) => store(request, at),
+    /** Add-ons may send a copy of another account, whose ids are still in it. */
+    addParticular_desk: ({ sub_items = [], ...request }, at) => {
+      const added = sub_items.map(({ name }: { name: string }) => ({ id: null, name }))
+      return store({ ...request, id: null, sub_items: added }, at)
+    },
+    updateParticular_desk: (request, at) => (Number(request.id) ? store(request, at) : refuse('This ledger no longer exists')),
     async deleteParticular_desk({ id }, { db }) {
       if (own.includes(id)) return refuse('The system books to this ledger: it stays.', 400, { used: true })
       if (await isUsed(db, id)) return refuse('This ledger is used in entries.', 400, { used: true })

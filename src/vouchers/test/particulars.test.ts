@@ -46,7 +46,11 @@ test('add-ons are told by true and false whether a ledger head was saved or dele
   const idOf = async (name: string) => (await heads()).find(({ p_name }) => p_name === name)!.id
   expect([await ask('addParticular', head), await ask('addParticular', head)]).toEqual([true, false])
   expect(await ask('deleteParticular', await idOf('Rent'))).toMatchObject({ success: false, message: 'This ledger is used in entries.' })
-  expect(await ask('deleteParticular', await idOf('Scales'))).toBe(true)
+  // The copy of a ledger still has its id.
+  const scales = await idOf('Scales')
+  expect(await ask('addParticular', { ...head, id: scales, p_name: 'Weights' })).toBe(true)
+  expect([await idOf('Scales'), await ask('updateParticular', { ...head, p_name: 'Nameless' })]).toEqual([scales, false])
+  expect(await ask('deleteParticular', scales)).toBe(true)
 })
 
 test('a ledger can’t be placed under a deleted head of a statement', async () => {
