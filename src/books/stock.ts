@@ -200,15 +200,17 @@ export async function bookStock(
 ) {
   await beforeMoving(db, kind, day, isKnown)
   const row = { kind, prod_id, created_godown_id: place, ...own }
+  const sameDay = firstMoment?.startsWith(day) ? firstMoment : undefined
   if (kinds[kind] === 'stock_mas') {
     const purchase = kind === 'opening' ? -1 : kind === 'purchase' ? own.doc_id : pur_id
     const batch = batch_id || (await newestBatch(db, prod_id))
-    const stock_date = firstMoment?.startsWith(day) ? firstMoment : moment(kind === 'opening' ? addDays(day, -1) : day)
+    const stock_date = sameDay ?? moment(kind === 'opening' ? addDays(day, -1) : day)
     const id = await db.insert('stock_mas', { ...row, qty, batch_id: batch, pur_id: purchase, stock_amt: cost, stock_date })
     await costTransfers(db, prod_id, day)
     return id
   }
-  for (const part of await shared(db, prod_id, { batch_id, qty }, place)) await db.insert('stock_use_mas', { ...row, ...part, use_date: moment(day) })
+  for (const part of await shared(db, prod_id, { batch_id, qty }, place))
+    await db.insert('stock_use_mas', { ...row, ...part, use_date: sameDay ?? moment(day) })
 }
 
 /** Corrects the quantity and the unit cost of goods that came in. `id`: the id of their row in `stock_mas`. */

@@ -140,8 +140,8 @@ export const stock: Subsystem = {
     async saveStockUseRow_desk({ data: { prod_id, qty, date } }, { db, user }) {
       if (!(Number(qty) >= 0)) return refuse('Enter the quantity')
       const place = await placeOf(db, user.id)
-      await unbookStock(db, 'use', usedOn, Number(prod_id), place, date, endOf(date))
-      await bookStock(db, 'use', { prod_id: Number(prod_id), qty: Number(qty), day: date, place, created_usr: user.id })
+      const [before] = await unbookStock(db, 'use', usedOn, Number(prod_id), place, date, endOf(date))
+      await bookStock(db, 'use', { prod_id: Number(prod_id), qty: Number(qty), day: date, place, created_usr: user.id, firstMoment: before?.moment })
       return done()
     },
 

@@ -957,6 +957,13 @@ test('other programs move goods on a day written in any way, date a return anew 
   await ask('saveStockSales', { prod_id: 1, qty: 1, date: new Date(`${day}T12:00`).toDateString() })
   expect(await own.stock()).toBe(before - 1)
 
+  const use_date = `${day} 00:00:01`
+  for (const qty of [2, 3]) {
+    await own.cloud.userApi('saveStockUseRow_desk', { data: { prod_id: 1, qty, date: day } })
+    if (qty === 2) await db.update('stock_use_mas', { kind: 'use' }, { use_date })
+  }
+  expect(await db.find('stock_use_mas', { kind: 'use' })).toMatchObject([{ qty: 3, use_date }]) // a corrected one keeps its time
+
   const line = { prod_id: 1, qty: 1, price: 100, tot_price: 100, tot_cgst: 0, tot_sgst: 0 }
   const back = {
     inv_id: bill,
