@@ -44,7 +44,10 @@ export function showCustomerBox(bill: SaleBill) {
       ${paid > 0 && html`<span class="badge-soft">Advance ₹ ${paid.toFixed(2)}</span>`}`.text
   }
 
-  const showContact = (party: Party | null) => void (walkIn.hidden = !isWalkIn(party))
+  function showContact(party: Party | null) {
+    walkIn.hidden = !isWalkIn(party)
+    if (walkIn.hidden) for (const input of walkIn.querySelectorAll('input')) input.value = '' // an add-on may have written there without an event
+  }
   publish({
     toggleWalkinContactFields(party: Party | null) {
       showContact(party)
