@@ -135,7 +135,13 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
     if (await sayMade('E-Way Bill Generated Successfully', told, '📥 Download Invoice + E-Way Bill')) await downloadBoth(papers.eway)
   }
 
-  const eway = ewayFlow(kindOf(bill, isSaved), async () => hasEway, ewayMade)
+  const kind = kindOf(bill, isSaved)
+  const saveWay: EwayKind['saveWay'] = async (...way) => {
+    const answer = await kind.saveWay(...way)
+    if (answer.success) await readAgain() // another PC may have registered the bill meanwhile
+    return answer
+  }
+  const eway = ewayFlow({ ...kind, saveWay }, async () => hasEway, ewayMade)
   const id = () => bill.now.savedId ?? 0
   /** Returns `work` as a step after a save: when the step ends, also by a failure, the page goes on to the next bill, for this one is saved. */
   const step = (work: () => Promise<unknown>) => async () => {
@@ -181,10 +187,7 @@ export function saleFlow(bill: SaleBill, { refresh, hasEway }: { refresh: Refres
   }
 
   return {
-    openVehicle: step(async () => {
-      await eway.openVehicle(id())
-      void readAgain() // another PC may have registered the bill meanwhile
-    }),
+    openVehicle: step(() => eway.openVehicle(id())),
     generate: step(async () => (await isSaved()) && (await eway.generate(id(), { waits: true }))),
     register,
     byIrn,
