@@ -42,7 +42,6 @@ export function assetForm(missing: string): AssetForm {
     },
   )
   let editing: SavedAsset | undefined
-  let parts: Awaited<ReturnType<typeof partsOf>> = []
   let taxes: Option<number>[] = []
   let lists: Promise<unknown> = Promise.resolve()
 
@@ -56,10 +55,13 @@ export function assetForm(missing: string): AssetForm {
   async function showParts(block: number) {
     const read = block ? await partsOf(block) : []
     if (form.collect().block_id !== block) return // the user has chosen another block meanwhile
-    parts = read
     // The asset's own part may be deleted by now, or the parts couldn't be read. It stays among the choices.
     const own = { value: (editing?.block_id === block && editing.black_sub_mas_id) || 0, text: editing?.block_sub_name || 'As saved' }
-    const offered = parts.map(({ id, block_sub_name }) => ({ value: id, text: block_sub_name }))
+    const offered = read.map(({ id, block_sub_name, block_sub_dep_rate, block_sub_tax_id }) => ({
+      value: id,
+      text: block_sub_name,
+      data: { dep: block_sub_dep_rate || '', tax: block_sub_tax_id || '' },
+    }))
     form.setOptions('block_sub_mas_id', [noPart, ...withOwn(offered, own)])
   }
 
@@ -72,9 +74,9 @@ export function assetForm(missing: string): AssetForm {
       amount.addEventListener('change', () => void (amount.value &&= roundHalfUp(Number(amount.value)).toFixed(2)))
       form.box('block_id').addEventListener('change', () => void keysWaitFor(showParts(form.collect().block_id)))
       form.box('block_sub_mas_id').addEventListener('change', () => {
-        const part = parts.find(({ id }) => id === form.collect().block_sub_mas_id)
-        if (part?.block_sub_dep_rate) form.box('dep_rate').value = String(part.block_sub_dep_rate)
-        if (part?.block_sub_tax_id) form.box('tax_id').value = String(part.block_sub_tax_id)
+        const { dep, tax } = (form.box('block_sub_mas_id') as HTMLSelectElement).selectedOptions[0]?.dataset ?? {}
+        if (dep) form.box('dep_rate').value = dep
+        if (tax) form.box('tax_id').value = tax
       })
     },
     async fill(asset) {
@@ -94,7 +96,6 @@ export function assetForm(missing: string): AssetForm {
     },
     reset() {
       editing = undefined
-      parts = []
       form.setOptions('block_sub_mas_id', [noPart])
       form.setOptions('tax_id', [noTax, ...taxes])
       form.reset()
