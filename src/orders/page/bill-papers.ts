@@ -139,7 +139,7 @@ salesPage.on(({ bill }) => {
     { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, makes: 'a proforma invoice', when: () => !topModal(), act: '#addQuataion' },
   ])
 
-  publish({ loadSalesOrderIntoBilling: (id: number) => loadOrder(bill, id) })
+  publish({ loadSalesOrderIntoBilling: (id: number | string) => loadOrder(bill, Number(id)) }) // some add-ons have the id as a text
   if (bill.side.fees)
     publish({
       /** Prints the fees on the page as a proforma with this number, and returns the host's answer. `data`: the company's settings. */
