@@ -1,5 +1,5 @@
 // Previews and prints barcode labels. Where no label printer takes the commands, the print dialog opens.
-import { settingsOf } from '../../core/rules/settings.ts'
+import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
 import { once, onceForEach } from '../../toolkit/page/once.ts'
@@ -10,6 +10,7 @@ import { codeFault, type LabelBatch, type LabelLook, labelLook, labelOf, type Pr
 import { buildLabelHtml, LABEL_APPEARANCE_CSS, labelDocument } from '../rules/label-page.ts'
 import { labelStream } from '../rules/label-tspl.ts'
 import './label-print.css'
+import { changedLabelSettings } from './label-settings.ts'
 
 /** A batch with the number of its labels. */
 export interface LabelPrintItem {
@@ -27,17 +28,18 @@ export interface LabelPrintResult {
 
 /** Loads what draws labels, when the first one is needed. */
 const pen = () => import('./label-pen.ts')
-let lastLook: LabelLook | undefined
+let lastSettings: Settings | undefined
 /**
  * Returns how the company's labels look. While the settings can't be read, this is how they looked before, for the roll in the printer is still the same. A
  * server that is slow to answer doesn't hold up a print.
  */
 async function currentLook() {
   const reading = must('getSettings').then(
-    settings => (lastLook = labelLook(settingsOf(settings))),
+    settings => (lastSettings = settingsOf(settings)),
     () => undefined,
   )
-  return (await (lastLook ? atMost(reading, 1000) : reading)) ?? lastLook ?? labelLook(settingsOf({}))
+  const settings = (await (lastSettings ? atMost(reading, 1000) : reading)) ?? lastSettings ?? settingsOf({})
+  return labelLook({ ...settings, ...changedLabelSettings() })
 }
 
 /** The batch that each container shows or will show. */
