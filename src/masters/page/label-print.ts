@@ -169,18 +169,22 @@ const wholeCopies = (copies: unknown) => Math.max(1, Math.trunc(Number(copies)) 
 export async function printBarcodeBatch(
   batch: LabelBatch | null | undefined,
   copies: unknown,
-  { forcePdf = false } = {},
+  options?: { forcePdf?: boolean } | null,
 ): Promise<LabelPrintResult | undefined> {
   if (!batch?.barcode) {
     await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
     return { success: false }
   }
-  return print({ wanted: Array(wholeCopies(copies)).fill(batch), forcePdf, what: 'label' })
+  return print({ wanted: Array(wholeCopies(copies)).fill(batch), forcePdf: options?.forcePdf === true, what: 'label' })
 }
 
-/** Returns each batch as often as it has copies; undefined when none has a barcode, which the user is told. */
-async function labelsOf(items?: readonly LabelPrintItem[] | null) {
-  const labels = (items ?? []).flatMap(({ batch, copies }) => (batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []))
+/** Returns each batch as often as it has copies; undefined when none has a barcode, which the user is told. Add-ons may give items without a batch. */
+async function labelsOf(items?: readonly (Partial<LabelPrintItem> | null)[] | null) {
+  const given: typeof items = Array.isArray(items) ? items : []
+  const labels = given.flatMap(item => {
+    const { batch, copies = 0 } = item ?? {}
+    return batch?.barcode && copies > 0 ? Array<LabelBatch>(wholeCopies(copies)).fill(batch) : []
+  })
   if (labels.length > 0) return labels
   await ui.alert('No Barcodes', 'None of the products in this purchase have a barcode assigned.')
 }
@@ -189,9 +193,12 @@ async function labelsOf(items?: readonly LabelPrintItem[] | null) {
  * Asks for the printer, and prints the labels of several batches, such as those of a purchase. Returns whether they were printed; batches without a barcode are
  * left out. `forcePdf`: opens the labels as a PDF instead.
  */
-export async function printBarcodeBatches(items?: readonly LabelPrintItem[] | null, { forcePdf = false } = {}): Promise<LabelPrintResult | undefined> {
+export async function printBarcodeBatches(
+  items?: readonly LabelPrintItem[] | null,
+  options?: { forcePdf?: boolean } | null,
+): Promise<LabelPrintResult | undefined> {
   const wanted = await labelsOf(items)
-  return wanted ? print({ wanted, forcePdf, what: 'labels' }) : { success: false }
+  return wanted ? print({ wanted, forcePdf: options?.forcePdf === true, what: 'labels' }) : { success: false }
 }
 
 /** Saves the labels of several batches as a PDF, and opens it. Returns whether it was saved; batches without a barcode are left out. */
