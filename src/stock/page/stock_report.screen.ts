@@ -321,12 +321,12 @@ nameForAddOns({ btnExcel: '.head-tools [data-file=xlsx]', btnPDF: '.head-tools [
 for (const key of document.querySelectorAll('.head-tools [data-file] .key')) key.remove() // the buttons save the list as it is shown
 async function downloadExcel() {
   await list.ready() // the key may be pressed while the report is read, or right behind a typed text
-  if (asked.view) download(reportCsv(brandCsv(shown(), now)), 'Brandwise_Stock_Report.csv')
+  if (asked.view) download(reportCsv(brandCsv(shown(), today(new Date()))), 'Brandwise_Stock_Report.csv')
   else download(reportCsv(productCsv(shown(), period())), 'Stock_Report.csv')
 }
 async function downloadPDF() {
   await list.ready()
-  void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), now) : productDocument(shown(), period()), true))
+  void printPage(reportPageMarkup(asked.view ? brandDocument(shown(), today(new Date())) : productDocument(shown(), period()), true))
 }
 addKeys([
   { key: 'Alt+E', label: 'Export Excel', act: downloadExcel },
