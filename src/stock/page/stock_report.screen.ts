@@ -297,7 +297,7 @@ async function scanned(code: string) {
 whenScanned(productBox, scanned, {
   pace: 40,
   byEnter: true,
-  names: { box: search, isCode: text => /\d/.test(text), scanned, untype: () => enterValue(search, '') },
+  names: { box: search, isCode: text => /\d/.test(text) || text === search.value, scanned, untype: () => enterValue(search, '') },
 })
 
 suggest<Offered>(search, {

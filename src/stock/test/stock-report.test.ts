@@ -144,6 +144,10 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await wait(100) // the scanner pauses
   await scan(page, '-BAG-1')
   await until(page, 'Aashirvaad')
+  await db.update('prod_batch', { prod_id: 2 }, { barcode: 'BAGTEN' })
+  await page.focus('#tableSearch')
+  await scan(page, 'BAGTEN') // letters are a code, too
+  await until(page, 'Atta 10 kg')
   await page.type('#tableSearch', 'dal', { delay: 90 })
   await until(page, 'No data to display')
   await scan(page, code)
