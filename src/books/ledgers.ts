@@ -8,7 +8,7 @@ import type { Database } from './database.ts'
 import { CAPITAL, documents, type Entry, entriesOf, type Kind, type OtherLedger, type Posting, postings, postingsOf, withDebit } from './documents.ts'
 import { advanceSides, heads } from './heads.ts'
 import { DIFFERENCE, type OpenedCapital, openedCapital, openingStockValue } from './owners.ts'
-import { earnedBefore, isCompany, namesOf, type Span } from './statements.ts'
+import { earnedBefore, isCompany, namesOf, type Span, yearBegins } from './statements.ts'
 import { stockLines } from './stock-ledger.ts'
 
 /** One ledger. A party's has its sales side, its purchase side, or both. */
@@ -242,11 +242,15 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 
 /**
  * Returns what the owners get of earlier earnings. When the period begins with a year, `moved` has the result of the year before, as a line of its own. Over
- * several years, each of them but the first begins with such a line instead. All that was earned earlier is in the balance (`carried`).
+ * several years, each of them but the first begins with such a line instead. All that was earned earlier is in the balance (`carried`), but not what the present
+ * year has earned before the period: that isn't the owners' yet.
  */
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
   const begun = await db.query<{ day: Day }>('SELECT from_dt AS day FROM fy_mas WHERE from_dt BETWEEN ? AND ? AND del_flag = 0 ORDER BY from_dt', from, to)
-  if (!lastYear || begun[0]?.day !== from) return { carried: await earnedBefore(db, from, to, lastYear), moved: [] }
+  if (!lastYear || begun[0]?.day !== from) {
+    const begins = await yearBegins(db, { from, to })
+    return { carried: await earnedBefore(db, begins < from ? begins : from, to, lastYear), moved: [] }
+  }
   const carried = await earnedBefore(db, from, to, { profit: 0, loss: 0 })
   const moved = [{ day: begun.at(-1)!.day, result: roundMoney(lastYear.profit - lastYear.loss) }]
   let before = carried

@@ -264,7 +264,7 @@ export async function ownerType(db: Database) {
 export const isCompany = async (db: Database) => (await ownerType(db)) === 3
 
 /** Returns the first day of the year to which a span's last day belongs, or of the span where there is no such year. */
-const yearBegins = async (db: Database, { from, to }: Required<Span>) =>
+export const yearBegins = async (db: Database, { from, to }: Required<Span>) =>
   (await years(db, to)).find(({ from_dt, to_dt }) => from_dt <= to && to <= to_dt)?.from_dt ?? from
 
 /** The balance sheet's ledgers with the owners' capital: all that they brought in, and what was earned before the year. */

@@ -362,6 +362,8 @@ test('all capital of an owner is one sum, and contains the profit of the year be
     ['By Cash in Hand', 'INV:1', 600],
     ['By Cash in Hand', 'INV:2', 400],
   ])
+  const later = { per_id: 1, from: '2025-07-01', to: '2026-03-31', pl: '' }
+  expect(await ask('getParticularTransactionslinvest', later)).toMatchObject({ creditTotal: 1000 }) // the year's own profit isn't the owner's yet
 
   const left = async (owner: string | number, amount: number) => {
     expect(await cloud.userApi('updateInvestorAmount_desk', { data: { owner, amount } })).toMatchObject({ success: true })
