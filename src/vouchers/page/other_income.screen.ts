@@ -34,6 +34,8 @@ let type: IncomeType | undefined
 /** The types as they were read last, for add-ons. */
 let known: readonly IncomeType[] = []
 const readTypes = async () => (known = await must('getIncomeTypes'))
+/** Prints an income's receipt. Its type is named also when the types can't be read again. */
+const printReceipt = (id: number) => printIncome(id, () => readTypes().catch(() => known))
 let typeBox: NamedBox
 
 const part = moneyPart({
@@ -206,7 +208,7 @@ const page = voucherPage<OtherIncome & { id: number }, OtherIncome, OtherIncome>
     ],
     record: ({ id }) => `other-income:${id}`,
     grows: true,
-    actions: [{ name: 'receipt', label: 'Receipt', act: ({ id }) => printIncome(id) }],
+    actions: [{ name: 'receipt', label: 'Receipt', act: ({ id }) => printReceipt(id) }],
   },
   amount: ({ other_amt }) => other_amt,
   load: () => must('getOtherIncome'),
@@ -232,7 +234,7 @@ publish({
   editIncome: page.forAddOns.edit,
   deleteIncome: page.forAddOns.remove,
   cancelEdit: page.forAddOns.cancel,
-  downloadIncomeReceipt: printIncome,
+  downloadIncomeReceipt: printReceipt,
   openIncomeTypeManager: (typed = '') => manageTypes(typed),
 })
 publishLive({

@@ -6,6 +6,7 @@ import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Markup } from '../../toolkit/rules/html.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
+import type { IncomeType } from '../operations.ts'
 import { expenseTotal } from '../rules/expense.ts'
 import { referenceText } from '../rules/journal.ts'
 
@@ -57,14 +58,14 @@ export const printExpense = (id: number) =>
     return { page: voucherPaper(paper) }
   })
 
-/** Prints a saved other income as a receipt. Tells the user when the income isn't found or can't be printed. */
-export const printIncome = (id: number) =>
+/** Prints a saved other income as a receipt. Tells the user when the income isn't found or can't be printed. `readTypes` returns the income types. */
+export const printIncome = (id: number, readTypes: () => Promise<readonly IncomeType[]>) =>
   print('Generating Receipt...', 'Income Not Found', 'Receipt Failed', async () => {
     const income = await unlessRefused(must('getOtherIncomeById', id))
     if (!income) return
     const { other_date, inc_id, inc_descr, other_cus_name, cus_name, other_amt, cgst, sgst, in_cash, in_bank, in_credit, org_bank_id } = income
     const [types, company, payments] = await Promise.all([
-      ask('getIncomeTypes'),
+      readTypes(),
       ask('getOrganisation'),
       voucherPaymentRowsHtml([
         { label: 'Cash', amount: in_cash, always: true },
