@@ -350,7 +350,7 @@ export const vouchers = {
   jvList: read<{ success: boolean; data: JournalRow[]; message?: string }, { fromDate: Day; toDate: Day }, { data: JournalRow[] }>('jvList_desk', {
     done: both,
     answer: ({ data }) => ({ success: true, data }),
-    otherwise: message => ({ success: false, data: [], message }),
+    otherwise: (message, reply) => ({ success: false, data: [], ...(!isLost(reply) && { message }) }),
   }),
   jvGet: read<JournalVoucher | null, number>('jvGet_desk', { send: id => ({ id }), otherwise: null }),
   jvNextNumber: read<string, string>('jvNextNumber_desk', { send: jvDate => ({ jvDate }), otherwise: '' }),
