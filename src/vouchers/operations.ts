@@ -359,7 +359,7 @@ export const vouchers = {
     done: both,
     answer: ({ data, can_settle }) => ({
       success: true,
-      data: data.map(bill => ({ ...bill, acc_id: idOrDay(String(bill.acc_id)) })),
+      data: data.map(bill => ({ ...bill, acc_id: typeof bill.acc_id === 'number' ? bill.acc_id : idOrDay(String(bill.acc_id)) })),
       can_settle: can_settle === true,
     }),
     otherwise: (message, reply) => ({ success: false, data: [], can_settle: false, ...(!isLost(reply) && { message }) }),
