@@ -57,8 +57,8 @@ export const journals: Subsystem = {
       const [journal] = await db.query<Request>('SELECT * FROM jv_mas WHERE id = ? AND del_flag = 0', id)
       if (!journal) return done(null)
       const lines = await db.query<Request>('SELECT * FROM jv_det WHERE jv_id = ? AND del_flag = 0 ORDER BY id', id)
-      const isFee = ({ ref_side, ref_acc_id }: Request) => ref_side === refSide('feeBill') && ref_acc_id
-      return done({ ...journal, lines: lines.map(line => (isFee(line) ? { ...line, ref_acc_id: idInJournals('feeBill', line.ref_acc_id) } : line)) })
+      const billOf = ({ ref_side, ref_acc_id }: Request) => (ref_side === refSide('feeBill') ? idInJournals('feeBill', ref_acc_id) : ref_acc_id)
+      return done({ ...journal, lines: lines.map(line => ({ ...line, ref_acc_id: billOf(line) || null })) })
     },
     jvNextNumber_desk: async ({ jvDate }, { db }) => done(await journalNumber(db, jvDate || today(new Date()))),
     async jvPartyBills_desk({ cus_id, side, jv_id }, { db }) {
