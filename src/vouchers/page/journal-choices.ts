@@ -1,7 +1,7 @@
 // What the lines of a journal choose from: the ledgers, and the parties, employees and students that a reference belongs to.
 import { employeeChoices, sharedNames } from '../../masters/rules/employee.ts'
 import { ask, must, type Unanswered } from '../../toolkit/page/ask.ts'
-import { isOld, sparingly } from '../../toolkit/page/old.ts'
+import { sparingly } from '../../toolkit/page/old.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Ledger, SavedJournalLine } from '../operations.ts'
 import { ledgersLike } from '../rules/journal.ts'
@@ -22,19 +22,6 @@ function readOnce<Row>(name: string, read: () => Promise<Row[]>) {
       reading = undefined
       throw error
     }))
-}
-
-/** The same for a list that is read again a minute later: another PC may have entered somebody since. */
-function readLately<Row>(name: string, read: () => Promise<Row[]>) {
-  let list = readOnce(name, read)
-  let readAt = Date.now()
-  return () => {
-    if (isOld(readAt)) {
-      list = readOnce(name, read)
-      readAt = Date.now()
-    }
-    return list()
-  }
 }
 
 /** Reads the employees. Where the server sends bare names, and several are the same, the phone numbers follow them. */
@@ -58,8 +45,8 @@ export function journalChoices() {
   const load = readOnce('The ledgers', read)
   const renew = sparingly(read)
   const owned = {
-    employee: readLately('The employees', readEmployees),
-    student: readLately('The students', () => must('jvStudents')),
+    employee: readOnce('The employees', readEmployees),
+    student: readOnce('The students', () => must('jvStudents')),
     party: () => ledgers.filter(({ src }) => src === 'party'),
   }
   load().catch(() => {}) // read again when a ledger is looked for
