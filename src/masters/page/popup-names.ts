@@ -34,6 +34,12 @@ export const boxNames = (form: () => HTMLElement) => ({
   },
 })
 
+/** Returns a test: is this a box or button that the user sees in the form? From elsewhere `moveNext` and the like don't move the cursor. */
+export const stopsIn =
+  (form: () => HTMLElement) =>
+  (stop: HTMLElement | null): stop is HTMLElement =>
+    form().contains(stop) && usable(shownFor(stop!))
+
 /** Returns the function by which add-ons put a chosen picture into a product form. `prefix`: the start of the form's ids. */
 export const pictureTaker =
   (prefix = '') =>
@@ -48,8 +54,7 @@ export const pictureTaker =
 
 /** Lets add-ons use the pop-up. `popup` returns it, and builds it when it is first needed. */
 export function publishPopup(popup: () => ReturnType<typeof productPopup>) {
-  /** True for a box or button that the user sees in the form: from elsewhere the cursor doesn't move. */
-  const isStop = (stop: HTMLElement | null): stop is HTMLElement => popup().element.contains(stop) && usable(shownFor(stop!))
+  const isStop = stopsIn(() => popup().element)
   /** Empties the box for the quantity bought, which only purchases have. */
   function emptyQuantity() {
     const box = popup().element.querySelector<HTMLInputElement>('#q_purchase_qty')

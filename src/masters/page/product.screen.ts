@@ -23,7 +23,7 @@ import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-his
 import { importNames } from './import-names.ts'
 import { allProducts, firstProducts, freshProducts } from './known-products.ts'
 import { publishLabelSettings } from './label-settings.ts'
-import { boxNames, pictureTaker, publishProductFacts } from './popup-names.ts'
+import { boxNames, pictureTaker, publishProductFacts, stopsIn } from './popup-names.ts'
 import { productForm } from './product-form.ts'
 import { productMaster } from './product-master.ts'
 import { productSheets } from './product-sheets.ts'
@@ -171,6 +171,7 @@ async function openSaved(id: number, open: () => unknown) {
 /** Returns Template and Import of the open list, or of the first list while the form is open. A manufacturer imports sold and bought products separately. */
 const sheetOnShow = () => (shownLists.find(({ pane }) => !the(`#${pane}`).hidden) ?? shownLists[0]!).sheet!
 const sheets = importNames(file => sheetOnShow().bringIn(file))
+const isStop = stopsIn(() => the('#productForm'))
 publishProductFacts(facts)
 publish({
   loadProducts: () => page.reload(),
@@ -198,8 +199,8 @@ publish({
   generateNewBatchBarcode: () => history?.actions.barcode.generate(),
   printBatchBarcode: (id: number) => history?.actions.print(id),
   confirmPrintBarcode: () => document.querySelector<HTMLElement>('.say:has(#labelCopies) .swal2-confirm')?.click(),
-  moveNext: form.goOn, // also runs after a remembered value was chosen
-  movePrev: form.goBack,
+  moveNext: (stop: HTMLElement | null) => void (isStop(stop) && form.goOn(stop)), // also runs after a remembered value was chosen
+  movePrev: (stop: HTMLElement | null) => void (isStop(stop) && form.goBack(stop)),
   focusFirstCreateField: form.focus,
   ...boxNames(() => the('#productForm')),
   afterCreateKeepForm() {
