@@ -157,7 +157,7 @@ export function barcodePart(form: Pick<RecordForm<BatchBoxes>, 'box' | 'line'>, 
       showLabel,
       printLabels,
       /** Returns what is printed on the label. `code`: a barcode to print in place of the typed one. */
-      label: (code?: string): LabelBatch => ({ ...label(), ...(code !== undefined && { barcode: code }) }),
+      label: (code?: string | null): LabelBatch => ({ ...label(), ...(code && { barcode: code }) }),
     },
     /** Shows a batch's barcode, and how the batch gets it. Without `code` the batch is new. A saved batch without a barcode has ''. */
     show(type: BarcodeType, code?: string) {
