@@ -18,6 +18,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { isBought, isHsn, isService, isSold, productColumns, productFacts, productFile } from '../rules/product.ts'
+import { labelPrinting } from './barcode-boxes.ts'
 import { drawBarcodes } from './barcodes.ts'
 import { type BatchHistory, batchHistory, batchHistoryMarkup } from './batch-history.ts'
 import { importNames } from './import-names.ts'
@@ -197,7 +198,10 @@ publish({
   calcNbMrpPreviews: () => history?.actions.showPrices(),
   toggleNewBatchBarcodeMode: (byUser?: boolean) => history?.actions.barcode.follow(byUser),
   generateNewBatchBarcode: () => history?.actions.barcode.generate(),
-  printBatchBarcode: (id: number) => history?.actions.print(id),
+  async printBatchBarcode(id: number | string) {
+    if (history) return history.actions.print(id)
+    await (await labelPrinting()).printBarcodeBatch(null, 1) // tells the user that there is no barcode
+  },
   confirmPrintBarcode: () => document.querySelector<HTMLElement>('.say:has(#labelCopies) .swal2-confirm')?.click(),
   moveNext: (stop: HTMLElement | null) => void (isStop(stop) && form.goOn(stop)), // also runs after a remembered value was chosen
   movePrev: (stop: HTMLElement | null) => void (isStop(stop) && form.goBack(stop)),
