@@ -49,10 +49,10 @@ railFolds.on(() => place())
 /** Esc puts the card away once no pop-up lies over it. The cursor stays where it is. */
 addKeys([{ key: 'Escape', when: () => shown() !== null && !topModal(), act: () => the('#lowStockLater').click() }])
 
-/** Shows the card about products that run low, unless the user has put the card away. If a product has been added since, the card shows again. */
+/** Shows the card about products that run low, unless the user has put it away for just these products. */
 export function remindOfLowStock(low: readonly LowProduct[]) {
   const aside = new Set<number>(JSON.parse(sessionStorage.getItem(ASIDE) ?? '[]'))
-  if (ids(low).every(id => aside.has(id))) putAway()
+  if (low.length === 0 || (low.length === aside.size && ids(low).every(id => aside.has(id)))) putAway()
   else showLowStockCard(low)
 }
 
