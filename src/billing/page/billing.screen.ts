@@ -29,9 +29,12 @@ await openTradePage(sale, {
       vehicleData: 'transport',
       einvoiceMeta: 'registered',
     })
+    /** The sales order that the bill was saved with. If the order could not be closed, the next save tries again, but for add-ons it is billed. */
+    let billed: number | undefined
+    bill.saved.first(() => void (billed = bill.now.origins.salesOrder))
     publishLive({
       __convertingSoId: {
-        get: () => bill.now.origins.salesOrder ?? null,
+        get: () => (bill.now.origins.salesOrder === billed ? null : (bill.now.origins.salesOrder ?? null)),
         set: (id: number | null) => bill.change({ origins: { ...bill.now.origins, salesOrder: id ?? undefined } }),
       },
       __dcEditMode: () => bill.now.opened === 'challan',
