@@ -4,6 +4,7 @@ import { publishProductFacts } from '../../masters/page/popup-names.ts'
 import { isWalkIn } from '../../masters/rules/party.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import { isAsking } from '../../toolkit/page/type-ahead.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { Catalogue, PartyCard } from '../operations.ts'
@@ -104,6 +105,13 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   })
 
   const scanCode = (code: unknown) => scanned(String(code ?? '').trim())
+  /** Scans a code, and resolves once the goods are on the purchase or a message is open. It doesn't wait until the user has read the message. */
+  async function scanPurchase(code: unknown) {
+    let isOver = false
+    void scanCode(code).finally(() => void (isOver = true))
+    do await new Promise(done => setTimeout(done, 20))
+    while (!isOver && !isAsking())
+  }
   const written = (line: BillingItem) => {
     const numbered = { ...(bill.side.fees && { qty: 1 }), ...withNumbers(line) } // a fee is billed once, unless the line says otherwise
     return bill.side.written?.(numbered) ?? numbered
@@ -143,7 +151,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     closeCustomDropdown: closeOptions,
     checkFormValidity: () => bill.change({}),
     processBarcodeScan: scanCode,
-    ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanCode }),
+    ...(bill.side.buysAtOnce && { processPurchaseBarcodeScan: scanPurchase }),
     removeItem: bill.removeLine,
     /** Resolves with true once the bill has more than `count` lines, or with false when `ms` milliseconds have passed. */
     async waitForBillingItemAdded(count: number, ms: number) {
