@@ -13,11 +13,15 @@ import './purchase-order.css'
 export async function purchaseOfOrder(bill: PurchaseBill, poId: number) {
   bill.change({ origins: { purchaseOrder: poId } }) // the saved purchase completes the order, also when its lines had to be entered by hand
 
+  /** Takes the order out of the address: after a reload the page is an empty purchase. */
+  function forget() {
+    const address = new URL(location.href)
+    address.searchParams.delete('fromPo')
+    history.replaceState(history.state, '', address)
+  }
   const order = await mustPatiently('poGet', { poId }).catch((error: Unanswered) => void tellNotLoaded('The purchase order', error))
-  if (order === undefined) return
-  const address = new URL(location.href)
-  address.searchParams.delete('fromPo') // after a reload the page is an empty purchase
-  history.replaceState(history.state, '', address)
+  if (order === undefined) return bill.saved.first(forget) // until then the user can load the page again for the order
+  forget()
   if (!order) return ui.alert('Purchase Order not found', 'It may have been deleted.', 'error')
   if (bill.now.salesType === 1) return ui.alert('Asset Purchase', 'Switch to normal Purchase to convert a Purchase Order.')
   const { missing } = await fillBill(bill as never, kinds.purchaseOrder, {
