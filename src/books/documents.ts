@@ -176,6 +176,7 @@ const account = {
   opening: isOpening,
   link: 'acc_id',
   date: 'date',
+  isTimed: true,
   party: 'cus_id',
   balances: 'screen',
   opens: 'h.inv_id',
@@ -564,7 +565,7 @@ export interface Posting {
 }
 
 /** Returns SQL for the day of a document. */
-const dayOf = ({ date, isTimed }: DocumentKind) => (isTimed ? `SUBSTR(h.${date}, 1, 10)` : `h.${date}`)
+export const dayOf = ({ date, isTimed }: DocumentKind) => (isTimed ? `SUBSTR(h.${date}, 1, 10)` : `h.${date}`)
 
 function postedBy(kind: Kind) {
   const { header, party: owner, employee: earner, which = '1 = 1' } = documents[kind]

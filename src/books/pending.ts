@@ -4,7 +4,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { among, type Database, type Value } from './database.ts'
-import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
+import { type Due, dayOf, documents, dueKinds, type Trade, trades } from './documents.ts'
 
 export interface PendingFor {
   from?: Day
@@ -124,17 +124,18 @@ async function openDocuments<D extends Due>(db: Database, due: D, asked: Pending
   const { from, to, party, without, on } = asked
   const { kind, part, whose, told, and, refunds } = dueKinds[due]
   const { header, money, link, date } = documents[kind]
+  const day = dayOf(documents[kind])
   const owner = isOf(whose, party)
   const rows = all([...counted(asked), owner && [`m.${link} IN (SELECT id FROM ${header} WHERE ${owner[0]})`, ...owner.slice(1)]])
   const returned = all([on !== undefined && ['date <= ?', on]])
   const left = refunds ? 'owed.credit - COALESCE(r.back, 0)' : 'owed.credit'
   const which = all([
-    [`(h.${date} >= ? AND h.${date} <= ?${anyDay.length > 0 ? ` OR h.${whose} IN ${among(anyDay)}` : ''})`, from || '0000-01-01', to || '9999-12-31'],
-    on !== undefined && [`h.${date} <= ?`, on],
+    [`(${day} >= ? AND ${day} <= ?${anyDay.length > 0 ? ` OR h.${whose} IN ${among(anyDay)}` : ''})`, from || '0000-01-01', to || '9999-12-31'],
+    on !== undefined && [`${day} <= ?`, on],
     Boolean(without) && ['h.inv_id <> ?', without!],
   ])
   return db.query<Pending<D>>(
-    `SELECT h.id AS acc_id, h.${date} AS date, ROUND(${left}, 2) AS final_credit, ${told}
+    `SELECT h.id AS acc_id, ${day} AS date, ROUND(${left}, 2) AS final_credit, ${told}
      FROM ${header} h
      JOIN (SELECT m.${link} AS doc, ROUND(${open(part)}, 2) AS credit FROM ${money} m WHERE m.del_flag = 0${rows.sql} GROUP BY m.${link}) owed
        ON owed.doc = h.id AND owed.credit > 0
@@ -175,7 +176,7 @@ async function paidAhead(db: Database, trade: Trade, asked: PendingFor) {
   return db.query<Held>(
     `SELECT h.cus_id, c.cus_name, COALESCE(b.inv_num, h.ref_no, '') AS number, h.date, m.in_credit AS amount, 1 AS isMoney
      FROM ${money} m JOIN ${header} h ON h.id = m.acc_id AND h.del_flag = 0 JOIN cus_mas c ON c.id = h.cus_id LEFT JOIN ${trades[trade].bill} b ON b.id = h.inv_id
-     WHERE m.entry_stat = 1 AND m.del_flag = 0 AND h.date > ?${which.sql}`,
+     WHERE m.entry_stat = 1 AND m.del_flag = 0 AND ${dayOf(documents[trade])} > ?${which.sql}`,
     on,
     ...which.values,
   )

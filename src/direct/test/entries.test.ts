@@ -609,7 +609,7 @@ test('what another program takes back later is no longer owed, and the goods hav
   ] as const) {
     await db.insert(bill, { cus_id: party, inv_date: day, grand_tot_amt: 1000 })
     await db.insert(bill === 'bill_mas' ? 'bill_det' : 'pur_order_det', { bill_mas_id: 1, prod_id: 1, qty: 10, price: 100, tot_price: 1000 })
-    await db.insert(header, { inv_id: 1, cus_id: party, inv_amt: 1000, date: day })
+    await db.insert(header, { inv_id: 1, cus_id: party, inv_amt: 1000, date: `${day} 18:00:00` })
     await db.insert(money, { acc_id: 1, in_credit: 1000, entry_date: day })
     await db.insert(money, { acc_id: 1, in_cash: 300, in_credit: 300, entry_stat: 1, entry_date: day })
     await db.insert(`${back}_mas`, { inv_id: 1, salesrt_date: `${day} 12:00:00`, grand_tot_amt: 200 })
