@@ -639,8 +639,8 @@ const withResult =
     const line = (particulars: string, details: string, amount: number) =>
       amount > 0 ? [{ date: '', sort_date: '', particulars, details, ref: '', amount }] : []
     return changed<Lines & Request>(data => {
-      const debitRows = [...data.debitRows, ...line('To Capital', 'Loss Transfer', pl.loss)]
-      const creditRows = [...data.creditRows, ...line('By Capital', 'Profit Transfer', pl.profit)]
+      const debitRows = [...data.debitRows, ...line('To Capital', 'Loss Transfer', Number(pl.loss))]
+      const creditRows = [...data.creditRows, ...line('By Capital', 'Profit Transfer', Number(pl.profit))]
       return { ...data, ...withTotals(debitRows, creditRows) }
     })(usual)({ ...request, args: { ...request.args, pl: { profit: 0, loss: 0 } } }, at)
   }

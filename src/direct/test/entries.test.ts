@@ -869,7 +869,7 @@ test('in the second profile all bills are numbered in one series, a party’s le
   const result = { date: '', details: 'Profit Transfer', amount: 400 }
   const { per_name, creditRows } = await ask('getParticularTransactionslreserve', reserves)
   expect([per_name, creditRows.at(-1)]).toMatchObject(['Investment', result])
-  const capital = await ask('getParticularTransactionslinvest', { ...reserves, per_id: 1, from: '' })
+  const capital = await ask('getParticularTransactionslinvest', { ...reserves, per_id: 1, from: '', pl: { profit: '400', loss: '' } })
   expect(capital).toMatchObject({ creditRows: [{ ...result, particulars: 'By Capital' }], creditTotal: 400 })
 
   const organisation = async (sent: object) => {
