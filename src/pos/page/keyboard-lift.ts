@@ -20,6 +20,13 @@ interface VirtualKeyboard extends EventTarget {
 
 const typed = 'textarea, input:not([type=button], [type=checkbox], [type=radio], [type=color], [type=range], [type=file], [type=submit], [type=date])'
 
+/** Returns the nearest element around the box that can be scrolled up and down. */
+function scrollerOf(box: Element) {
+  let around = box.parentElement
+  while (around && !(around.scrollHeight > around.clientHeight && /auto|scroll/.test(getComputedStyle(around).overflowY))) around = around.parentElement
+  return around
+}
+
 /** From now on, moves the page or the pop-up whenever the system's keyboard would cover a tapped box. */
 export function installLift() {
   const { virtualKeyboard } = navigator as Navigator & { virtualKeyboard?: VirtualKeyboard }
@@ -50,18 +57,22 @@ export function installLift() {
     const seen = innerHeight - height - GAP
     const popup = target.closest<HTMLElement>('.modal, .swal2-container')
     const { bottom } = target.getBoundingClientRect()
-    if (!popup) {
+    if (!popup && target.closest('#page') && !target.closest('#posFloor')) {
       for (const [other, before] of roomy) other.style.paddingBottom = before
       roomy.clear()
       return raise(bottom + lift - seen)
     }
     raise(0)
-    if (!roomy.has(popup)) roomy.set(popup, popup.style.paddingBottom)
-    popup.style.paddingBottom = `${height}px`
+    if (popup) {
+      if (!roomy.has(popup)) roomy.set(popup, popup.style.paddingBottom)
+      popup.style.paddingBottom = `${height}px`
+    }
+    const scroller = popup ?? scrollerOf(target)
+    if (!scroller) return
     // The buttons of a high pop-up stay in sight above the keyboard: the box must be above them.
-    const buttons = Number.parseFloat(getComputedStyle(popup).scrollPaddingBottom) || 0
+    const buttons = Number.parseFloat(getComputedStyle(scroller).scrollPaddingBottom) || 0
     const covered = target.getBoundingClientRect().bottom + buttons - seen
-    if (covered > 0) popup.scrollTop += Math.ceil(covered)
+    if (covered > 0) scroller.scrollTop += Math.ceil(covered)
   }
   const soon = (work: () => void, after: number) => {
     clearTimeout(pending)
