@@ -58,7 +58,7 @@ export const openTableQr = once(async (table: Named, canManage: boolean) => {
 
 /** Asks for a folder and saves the posters of all active tables there. */
 export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
-  const active = tables.filter(({ stat }) => stat === 1)
+  const active = tables.filter(({ stat }) => Number(stat) === 1) // add-ons may have it as a text
   if (active.length === 0) return ui.toast('No active tables', 'info', '', 1800)
   const dir = await ask('pickTableQrFolder')
   if (!dir) return
