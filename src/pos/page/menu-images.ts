@@ -32,7 +32,7 @@ export function menuImages() {
     }</footer></article>`
 
   function draw() {
-    the('#categoryCount').textContent = counted(categories.length, 'category', 'categories')
+    the('#categoryCount').textContent = failed && categories.length === 0 ? '' : counted(categories.length, 'category', 'categories')
     const text = search.value.trim().toLowerCase()
     const shown = categories.filter(({ category }) => category.toLowerCase().includes(text))
     const none = categories.length > 0 ? 'No category matches.' : 'No categories yet — set a Category on your products in Product Master first.'

@@ -65,7 +65,7 @@ export function menuProducts() {
 
   function draw() {
     const dishes = shown()
-    the('#dishCount').textContent = counted(dishes.length, 'product')
+    the('#dishCount').textContent = failed ? '' : counted(dishes.length, 'product')
     for (const button of document.querySelectorAll<HTMLElement>('[data-food]')) {
       button.classList.toggle('active', button.dataset.food === filter)
       button.ariaPressed = String(button.dataset.food === filter)
