@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import type { Rows } from '../../books/rows.ts'
 import { orderAtTable } from '../../server/visits.ts'
-import { press } from '../../test/press.ts'
+import { press, wait } from '../../test/press.ts'
 import { otherCloud } from '../../test/system.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { openCounter } from './counter.ts'
@@ -36,7 +36,7 @@ async function openRestaurant(asked: Parameters<typeof openCounter>[0] = {}) {
 }
 
 test('guests can be seated and get a printed bill; their table is free when they have paid', async () => {
-  const { page, tap, lines, answer, tapOn, serve, says, bar, card, tickets, db, cloud, origin, payCash } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, serve, says, bar, card, tickets, db, cloud, origin, payCash, text } = await openRestaurant()
   await tapOn('T21', 2) // the second tap must not choose a waiter
   await serve('Ravi Shetty')
   expect(await bar()).toMatch(/^T21-A.*AC Hall.*\+₹10.*Ravi Shetty/)
@@ -95,6 +95,13 @@ test('guests can be seated and get a printed bill; their table is free when they
   await expect.poll(() => says('T21')).toMatch(/^Free/)
   expect(await db.query('SELECT in_cash FROM acc_det')).toEqual([{ in_cash: 488 }])
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'posHoldPaid_desk')).toHaveLength(1)
+
+  await page.evaluate(() => localStorage.removeItem('nivra_pos_mode'))
+  await page.goto(`${origin}/billing?edit=1&posPay=print`)
+  await page.waitForFunction(() => location.search === '')
+  await wait(2500) // the products for the printed bill come when the next one is on the page
+  expect(await text('h1')).toBe('Sales Bill')
+  await page.evaluate(() => localStorage.setItem('nivra_pos_mode', '1'))
 
   await page.goto(`${origin}/billing?duplicate=1`) // a copy is a takeaway order until its guests are seated
   const price = () => page.$eval('.order [data-cell=price]', box => (box as HTMLInputElement).value)

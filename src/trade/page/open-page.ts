@@ -165,9 +165,12 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     })
   })
 
+  /** True when the next bill is on the page: what still comes for this one must not be drawn there. */
+  let isOver = false
   function next(address: URL, before: Before) {
     ;(document.activeElement as HTMLElement | null)?.blur() // a list that is open under a box closes
     end()
+    isOver = true
     history.replaceState(history.state, '', address)
     void openTradePage(side, parts, { ...before, catalogue: catalogues.forNext() })
   }
@@ -192,7 +195,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
   if (!before) typeOn()
   if (asked?.previews !== false) side.previewNumber?.(own)
   try {
-    await catalogues.giveTo(bill, fresh => takeLateCatalogue(bill, fresh))
+    await catalogues.giveTo(bill, fresh => void (isOver || takeLateCatalogue(bill, fresh)))
     if (before?.same) {
       await enterAgain(bill, before.same.bill)
       productEntry.takeUp(before.same.entry)
