@@ -175,7 +175,7 @@ export function openOwnServer(around: Around): OwnServer {
         if (!kept?.live) return
         await program.endFormer()
         await database.endFormer()
-        const version = kept.cloud_api && (await pack.update(kept.cloud_api, patience.pack))
+        const version = kept.cloud_api && (await pack.update(kept.cloud_api, patience.pack, message => report('pack', 0, message)))
         if (version) change({ pack_version: version })
         // On a PC that was just switched on, the network may not be there yet, and a database that was cut off takes long to be whole again.
         for (const part of [database, program]) {

@@ -181,18 +181,14 @@ export function openPack({ files, system, free }: Around) {
 
   /**
    * Installs a newer pack before the Shop Server starts, and returns its version. Whatever goes wrong, the server starts with the one that is there. `cloud`:
-   * the cloud's address.
+   * the cloud's address. `report` gets what is being done, in words for the user.
    */
-  async function update(cloud: string, limit: number) {
+  async function update(cloud: string, limit: number, report: (message: string) => void) {
     const before = installed().version
     const end = new AbortController()
-    let said = ''
-    const report = (_part: number, message: string) => {
-      if (message !== said) logLine(files, 'setup', `pack 0% ${(said = message)}`)
-    }
     const timer = setTimeout(() => end.abort(new Error('pack check timed out')), limit)
     try {
-      const version = await install(new URL(cloud).origin, report, end.signal)
+      const version = await install(new URL(cloud).origin, (_part, message) => report(message), end.signal)
       if (!version || version === before) return
       logLine(files, 'setup', `pack updated ${before ?? '?'} → ${version}`)
       return version

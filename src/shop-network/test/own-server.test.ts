@@ -63,6 +63,7 @@ test('a shop goes on without the internet, and afterwards it and the cloud have 
     other.close()
   }
   await started
+  expect(next.server.progress()).toMatchObject({ running: false, step: 'pack', pct: 0, msg: 'Checking the Shop Server pack…' })
   expect(await counter.ask('login_desk', { email_id: 'asha@nivra.test', password: 'nivra123' })).toMatchObject({ success: true })
   expect(await counter.ask('saveStockSales_desk', { data: { prod_id: 1, qty: 1, date: '2026-12-01' } })).toMatchObject({ status: 423 })
   cloud.shops.internet(true)
