@@ -159,10 +159,11 @@ export function openPack({ files, system, free }: Around) {
         await fetchWhole(`${from}${encodeURIComponent(version)}/${encodeURIComponent(name)}`, download, String(sha256), signal, read =>
           report(Math.min(1, (done + read) / total), `Downloading ${name} (${Math.round(read / MB)} MB)…`),
         )
-        report((done + bytesOf(file)) / total, `Installing ${name}…`)
         signal?.throwIfAborted()
-        if (extract) await unpack(download, target, file, signal)
-        else {
+        if (extract) {
+          report((done + bytesOf(file)) / total, `Installing ${name}…`)
+          await unpack(download, target, file, signal)
+        } else {
           await free()
           mkdirSync(dirname(target), { recursive: true })
           await copyFile(download, `${target}.new`)
