@@ -4,7 +4,7 @@ import { ledgerAccount } from '../../src/books/ledgers.ts'
 import { balanceSheet } from '../../src/books/statements.ts'
 import { stockOf } from '../../src/books/stock.ts'
 import type { Request } from '../../src/server/answers.ts'
-import { financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
+import { addDays, financialYear, startYear, today } from '../../src/toolkit/rules/calendar.ts'
 import { disagreements, forgetFirst } from '../agree/disagreements.ts'
 import { everyYear } from '../agree/years.ts'
 import { practiceCloud } from '../cloud.ts'
@@ -140,7 +140,8 @@ test('over several years, the owners’ ledger has the result of each year on th
   await db.insert('fy_mas', { fy: 'The third', from_dt: third.from, to_dt: third.to })
   const income = (dr_cr: number, led_id: number) => ({ dr_cr, led_src: 'head', led_id, amount: 1000 })
   await must('jvSave_desk', { jvDate: financialYear(now).from, lines: [income(1, 1), income(0, rent)] })
-  const { debit, credit } = await ledgerAccount(db, { kind: 'investment', id: 1 }, { from: first.from, to: third.to }, { profit: 1000, loss: 0 })
+  const since = (from: string) => ledgerAccount(db, { kind: 'investment', id: 1 }, { from, to: third.to }, { profit: 1000, loss: 0 })
+  const { debit, credit } = await since(first.from)
   expect(debit).toEqual([])
   expect(credit.filter(({ details }) => details === 'Profit Transfer').map(({ sort_date, amount }) => [sort_date, amount])).toEqual(
     expect.arrayContaining([
@@ -148,7 +149,10 @@ test('over several years, the owners’ ledger has the result of each year on th
       [third.from, 1000],
     ]),
   )
-  expect(credit.reduce((sum, { amount }) => sum + amount, 0)).toBe(10_300)
+  const total = (lines: { amount: number }[]) => lines.reduce((sum, { amount }) => sum + amount, 0)
+  expect(total(credit)).toBe(10_300)
+  // It closes the same when the period begins before the company, or within a year.
+  for (const day of ['2000-04-01', addDays(first.to, -30)]) expect(total((await since(day)).credit)).toBe(10_300)
 })
 
 test('earnings of closed years stay the owners’ capital: only the first year can turn a business into a private limited company', async () => {

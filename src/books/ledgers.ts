@@ -241,20 +241,19 @@ const plain = (from: Day, particulars: string, details: string, amount: number):
 })
 
 /**
- * Returns what the owners get of earlier earnings. When the period begins with a year, `moved` has the result of the year before, as a line of its own. Over
- * several years, each of them but the first begins with such a line instead. All that was earned earlier is in the balance (`carried`), but not what the present
- * year has earned before the period: that isn't the owners' yet.
+ * Returns what the owners get of earlier earnings. `carried`: all that was earned before the year in which the period begins. `moved`: with `lastYear`, each later
+ * year of the period has a line with the result of the year before. A period of one year has that line itself, if it begins with the year.
  */
 async function earnings(db: Database, { from, to }: Required<Span>, lastYear?: NetResult) {
+  const begins = await yearBegins(db, { from, to: from })
   const begun = await db.query<{ day: Day }>('SELECT from_dt AS day FROM fy_mas WHERE from_dt BETWEEN ? AND ? AND del_flag = 0 ORDER BY from_dt', from, to)
-  if (!lastYear || begun[0]?.day !== from) {
-    const begins = await yearBegins(db, { from, to })
-    return { carried: await earnedBefore(db, begins < from ? begins : from, to, lastYear), moved: [] }
-  }
-  const carried = await earnedBefore(db, from, to, { profit: 0, loss: 0 })
-  const moved = [{ day: begun.at(-1)!.day, result: roundMoney(lastYear.profit - lastYear.loss) }]
+  if (begun.length > 1 && begun[0]!.day === from) begun.shift()
+  const last = begun.at(-1)
+  if (!lastYear || !last) return { carried: await earnedBefore(db, begins, to, lastYear), moved: [] }
+  const carried = await earnedBefore(db, begins, to, { profit: 0, loss: 0 })
+  const moved = [{ day: last.day, result: roundMoney(lastYear.profit - lastYear.loss) }]
   let before = carried
-  for (const { day } of begun.slice(1, -1)) {
+  for (const { day } of begun.slice(0, -1)) {
     const sum = await earnedBefore(db, day, day)
     moved.push({ day, result: roundMoney(sum - before) })
     before = sum
