@@ -138,8 +138,8 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
 }
 
 /** SQL for what owners have brought and taken out. A withdrawal is that of the owner whose capital it came from, or whom it names. */
-const named = `(SELECT m.investor_id AS owner, m.invest_date AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
-  UNION ALL SELECT COALESCE(m.investor_id, i.id), w.withdraw_date, -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
+const named = `(SELECT m.investor_id AS owner, SUBSTR(m.invest_date, 1, 10) AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
+  UNION ALL SELECT COALESCE(m.investor_id, i.id), SUBSTR(w.withdraw_date, 1, 10), -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
   LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
   WHERE w.invest_withdrawal_id = ${CAPITAL} AND w.del_flag = 0)`
 
