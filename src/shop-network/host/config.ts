@@ -116,7 +116,6 @@ export type ShopConfig = ReturnType<typeof openConfig>
 export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>, { ports, serverFolder = usualFolder(), broadcast }: ShopPlace = {}) {
   const file = remembered(jsonFile<Role>(join(folder, 'shop-network.json'), ({ mode }) => mode === 'server' || mode === 'sub', 2))
   const inUse = { ...usualPorts, ...ports }
-  const serverPorts = { api_port: inUse.api, pair_port: inUse.pair }
   const followers: (() => void)[] = []
   let files: Promise<ServerFiles> | undefined
 
@@ -128,7 +127,9 @@ export function openConfig({ folder, desktop }: Pick<Host, 'folder' | 'desktop'>
     /** Returns whether this PC is the Shop Server, connected to one, or neither. */
     role(): Role {
       const role = file.read() ?? standalone
-      return role.mode === 'sub' && role.sub ? { ...role, sub: { ...serverPorts, ...role.sub } } : role // the file may leave the ports out
+      if (role.mode !== 'sub' || !role.sub) return role
+      const { api_port, pair_port } = role.sub // the file may leave them out, or have null
+      return { ...role, sub: { ...role.sub, api_port: api_port || inUse.api, pair_port: pair_port || inUse.pair } }
     },
     /** Saves a new role; nothing of the former one stays. */
     become(role: Role) {

@@ -31,8 +31,9 @@ test('a PC whose role is damaged or unknown in its file is standalone', () => {
 
 test('a PC whose saved connection has lost its token and company works with the cloud', () => {
   const folder = aFolder()
-  writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "sub", "sub": { "ip": "127.0.0.1" } }')
+  writeFileSync(join(folder, 'shop-network.json'), '{ "mode": "sub", "sub": { "ip": "127.0.0.1", "api_port": null } }')
   const config = openConfig({ folder, desktop: recordedDesktop(folder) })
+  expect(config.role(), 'and the usual ports').toMatchObject({ sub: { api_port: 47821, pair_port: 47822 } })
   const session = openSession(folder)
   onTestFinished(session.close)
   expect(openStanding({ session, tell() {} }, 'https://cloud.test/', config).ways.to('NIVRA1').base).toBe('https://cloud.test/')
