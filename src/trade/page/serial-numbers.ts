@@ -28,15 +28,20 @@ export async function editSerial(bill: Bill, index: number) {
 }
 
 const toLines = (value: string) => serialNumLines(value, '• ')
+/** Returns the function for add-ons, whose lines may have a number as serial number, or none. */
+const ofAny =
+  <Result>(act: (text: string) => Result) =>
+  (value: unknown) =>
+    act(String(value ?? ''))
 publish({
   SerialRichText: {
     openEditor: async (value: string) => (await openEditor(value))?.text ?? null,
     isRich,
-    sanitize,
+    sanitize: ofAny(sanitize),
     toLines,
     toPlain: (value: string, separator = ' | ') => toLines(value).join(separator),
-    needsEditor,
-    fromEditorHtml: fromEditor,
+    needsEditor: ofAny(needsEditor),
+    fromEditorHtml: ofAny(fromEditor),
     toEditorHtml: (value: string) => serialNumHtml(value).text,
   },
 })

@@ -18,7 +18,7 @@ export function sanitize(text: string): string {
 
 /** Returns the serial numbers and details of a line as safe markup, for the screen and for paper. */
 export function serialNumHtml(value: string | null | undefined): Markup {
-  const text = value ?? ''
+  const text = String(value ?? '') // an add-on may have written a number
   if (!isRich(text)) return asMarkup(escaped(text.trim()).replace(/\r?\n/g, '<br>'))
   return asMarkup(sanitize(text).replace(new RegExp(`(?!${keptTag.source})<`, 'g'), '&lt;'))
 }
@@ -31,7 +31,7 @@ const readBack = (text: string) => text.replace(/&(nbsp|lt|gt|quot|#39|amp);/g, 
  * numbers.
  */
 export function serialNumLines(value: string | null | undefined, bullet = '- '): string[] {
-  const text = value ?? ''
+  const text = String(value ?? '')
   const lines = isRich(text) ? listed(text, bullet) : text.split(/\r?\n/)
   return lines.map(line => line.trim()).filter(Boolean)
 }
