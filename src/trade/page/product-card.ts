@@ -15,7 +15,7 @@ export function hideProductCard() {
 }
 
 /** Shows a card with details of the line's product below `row`. A click or a scroll closes the card. `colour`: of the title. */
-export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour = '#198754') {
+export function showProductCard(line: Partial<BillingItem> | undefined, row: Element | null, colour?: string | null) {
   if (!line || !row) return
   hideProductCard()
   card = document.createElement('div')
@@ -23,7 +23,7 @@ export function showProductCard(line: Partial<BillingItem> | undefined, row: Ele
   card.popover = 'manual'
   card.dataset.noComma = '' // prices are shown as ₹1250.00
   const details = productDetails(line)
-  card.innerHTML = html`<h3 title="${line.prod_name}" style="color: ${colour}">${line.prod_name}</h3>
+  card.innerHTML = html`<h3 title="${line.prod_name}" style="color: ${colour || '#198754'}">${line.prod_name}</h3>
     <dl>${details.map(([label, value]) => html`<div><dt>${label}</dt><dd title="${value}">${value}</dd></div>`)}</dl>${details.length === 0 && 'No extra details'}`.text
   document.body.append(card)
   card.showPopover()
