@@ -72,7 +72,10 @@ export function assetForm(missing: string): AssetForm {
       const amount = form.box('item_amount') as HTMLInputElement
       dropZeros(amount, '0')
       amount.addEventListener('change', () => void (amount.value &&= roundHalfUp(Number(amount.value)).toFixed(2)))
-      form.box('block_id').addEventListener('change', () => void keysWaitFor(showParts(form.collect().block_id)))
+      form.box('block_id').addEventListener('change', () => {
+        const { block_id } = form.collect()
+        if (block_id) void keysWaitFor(showParts(block_id)) // without a block the list stays, and nothing can be saved
+      })
       form.box('block_sub_mas_id').addEventListener('change', () => {
         const { dep, tax } = (form.box('block_sub_mas_id') as HTMLSelectElement).selectedOptions[0]?.dataset ?? {}
         if (dep) form.box('dep_rate').value = dep
