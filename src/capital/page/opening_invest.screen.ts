@@ -109,6 +109,7 @@ async function load() {
     const why = found.message || 'Could not load'
     known = { ...known, rows: [] }
     the('#openingFigures').textContent = '' // nobody knows them
+    list.show([]) // old openings would look like today's
     list.showUnread(why)
     await ui.alert('Error', why, 'error')
   } else {
