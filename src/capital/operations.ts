@@ -430,9 +430,9 @@ export const capital = {
   getLoanImportList: listed<'item_name'>('getLoanImportList_desk'),
   importLoanOpening: importedOnly('importOpening_desk'),
 
-  /** Saves a workbook for filling in openings, with these names in it. */
-  downloadDebtorsTemplate: local<Accepted & { canceled?: boolean }, { names: unknown }>('read', refused),
-  downloadCreditorsTemplate: local<Accepted & { canceled?: boolean }, { names: unknown }>('read', refused),
-  downloadExpenseTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
-  downloadLiabilitiesTemplate: local<Accepted & { canceled?: boolean }>('read', refused),
+  /** Saves a workbook for filling in openings, with these names in it. When the user chooses no place, the answer has no message. */
+  downloadDebtorsTemplate: local<Accepted, { names: unknown }>('read', refused),
+  downloadCreditorsTemplate: local<Accepted, { names: unknown }>('read', refused),
+  downloadExpenseTemplate: local<Accepted>('read', refused),
+  downloadLiabilitiesTemplate: local<Accepted>('read', refused),
 }

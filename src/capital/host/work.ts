@@ -50,7 +50,7 @@ export function capitalWork(documents: Documents, unfinished: Unfinished): OwnWo
       file => writeTemplate(file, openingTemplate(kind, listIn(names)), 3),
       unopened,
     )
-    return saved ? { success: true } : { success: false, canceled: true }
+    return { success: saved !== undefined }
   }
   return {
     addReserveFundTrans: reserve(unfinished),

@@ -126,8 +126,11 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
   saved: items => `Opening balance saved for ${counted(items.length, 'party', 'parties')}.`,
   lasts: { saved: 1500 },
   sheet: {
-    template: parties =>
-      ask(kind === 'debtors' ? 'downloadDebtorsTemplate' : 'downloadCreditorsTemplate', { names: parties.flatMap(({ cus_name }) => cus_name || []) }),
+    async template(parties) {
+      const names = parties.flatMap(({ cus_name }) => cus_name || [])
+      const reply = await ask(kind === 'debtors' ? 'downloadDebtorsTemplate' : 'downloadCreditorsTemplate', { names })
+      return { ...reply, canceled: !reply.success && !reply.message }
+    },
     filled: parties => (parties.length > 0 ? 'All your party names are filled in — just enter Debit / Credit and import it back.' : ''),
     typed: ['Unsaved amounts', count => `amounts for ${counted(count, 'party', 'parties')}`],
     read(cells, parties) {

@@ -26,8 +26,8 @@ export const openingTemplates = {
 }
 
 /** Returns a workbook for users to fill in openings. It has a row for each of the `names`. */
-export const openingTemplate = (kind: keyof typeof openingTemplates, names: readonly string[]): SheetTemplate =>
+export const openingTemplate = (kind: keyof typeof openingTemplates, names: readonly unknown[]): SheetTemplate =>
   templateOf(
     openingTemplates[kind].sheet,
-    names.map(name => ({ name })),
+    names.map(name => ({ name: String(name ?? '') })),
   )
