@@ -17,18 +17,22 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
 import { withNamedAssets } from '../../trade/page/named-assets.ts'
-import type { BillingItem } from '../../trade/rules/line.ts'
+import { type BillingItem, withFigures } from '../../trade/rules/line.ts'
 import { savedTotals } from '../../trade/rules/saved-bill.ts'
 import type { PaperFilter, PaperRow, SavedPaper } from '../operations.ts'
 import { isFullySent, paperAsBill, printedAs, withoutTaxes } from '../rules/saved-paper.ts'
 
-/** What is printed of a saved challan or proforma. Names that the server doesn't send are taken from the company's lists. */
-async function payloadOf(
-  saved: SavedPaper,
+/**
+ * Returns what is printed of a saved challan or proforma. Names that the server doesn't send are taken from the company's lists. `usual`: whether the company's
+ * prices include GST.
+ */
+async function payloadOf<Saved extends SavedPaper>(
+  saved: Saved,
   { id, cus_name }: PaperRow,
-  inclusive: boolean,
-  { docType, fees }: Pick<Printed<never>, 'docType' | 'fees'>,
+  usual: boolean,
+  { docType, fees, pricesIncludeGst }: Pick<Printed<Saved>, 'docType' | 'fees' | 'pricesIncludeGst'>,
 ): Promise<InvoiceData> {
+  const inclusive = pricesIncludeGst(saved, usual)
   const [paper, { org_gst }] = await Promise.all([withNamedAssets(paperAsBill(saved, id, inclusive)), must('getOrganisation')])
   const untaxed = !hasGst(org_gst)
   const bill = untaxed && docType === 'DC' ? withoutTaxes(paper) : paper // a proforma keeps the taxes that it offered
@@ -43,8 +47,18 @@ async function payloadOf(
   const mrpOf = (line: BillingItem, place: number) =>
     docType === 'DC' ? line.mrp || (bill.salesType === 0 && mrps.get(line.id)) || 0 : bill.items[place]!.mrp || 0
   content.lines = content.lines.map((line, place) => ({ ...line, mrp: mrpOf(line, place) }))
+  // Old documents don't say whether their prices include GST. Their saved amounts may be of the other mode than the one in which they now open and print.
+  const isModeAssumed = inclusive !== pricesIncludeGst(saved, !usual)
+  if (isModeAssumed) {
+    const isUntaxed = content.chargesGst === null ? untaxed : !content.chargesGst
+    content.lines = content.lines.map(line => withFigures(line, { inclusive, untaxed: isUntaxed }))
+  }
   const party = content.party ?? ({ id: saved.customer_id, cus_name, tax_type: 0 } as Party) // a deleted party is in no list
-  const billed = { userId: saved.created_usr, customerType: party.cus_pr_type || 0, totals: savedTotals(bill, content.lines) }
+  const billed = {
+    userId: saved.created_usr,
+    customerType: party.cus_pr_type || 0,
+    totals: savedTotals(isModeAssumed ? withoutTaxes(bill) : bill, content.lines),
+  }
   const payload = printPayload({ ...content, party }, billed, { terms: '' })
   const totals = { ...payload.totals, amountInWords: `${rupeesInWords(payload.totals.roundedGrandTotal)} Only` }
   return { ...payload, totals, ...(fees && { org_new_stat: 1, salesType: content.salesType }) }
@@ -76,7 +90,7 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
           // Without the settings no challan is printed, but a proforma is made with the first template, and without terms.
           const readingSettings = docType === 'DC' ? readSettings() : ask('getSettings').then(settingsOf)
           const [saved, settings] = await Promise.all([read(row.id), readingSettings])
-          const payload = saved && settings && (await payloadOf(saved, row, pricesIncludeGst(saved, settings.gstPriceMode), { docType, fees }))
+          const payload = saved && settings && (await payloadOf(saved, row, settings.gstPriceMode, { docType, fees, pricesIncludeGst }))
           if (!payload) return { isGone: settings !== null }
           const terms_rtf = await (docType === 'DC' ? termsOf(settings) : quotationTermsOf(settings))
           return {
