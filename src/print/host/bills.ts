@@ -102,6 +102,7 @@ export function openBills({ cloud, windows }: Pick<Host, 'cloud' | 'windows'>, d
     printEarlierLayout: (name: string) => async (given: InvoiceData) => {
       refuseHalfEmpty(given)
       const data = completed(given)
+      data.totals.roundedGrandTotal = given.totals.roundedGrandTotal // each total as it was given, also none
       return documents.print(oldCopies(data, await printMeta(data)), name, { direct: data.directPrint === true })
     },
     /** Opens the PDF, never goes straight to a printer. */

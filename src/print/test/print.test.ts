@@ -212,6 +212,8 @@ test('what an add-on leaves out of the print data prints as nothing; an early ch
   for (const missing of ['customer', 'items', 'totals', 'invoiceDate'])
     expect([missing, await ask('print-dc', { ...aBill(), [missing]: undefined })]).toMatchObject([missing, { success: false }])
   for (const operation of ['print-dc', 'print-invoice-template2']) expect([operation, await ask(operation, aBill())]).toEqual([operation, undefined])
+  await ask('print-dc', { ...aBill(), totals: { grandTotal: 262.5 } })
+  expect(papers().at(-1)).toMatch(/Total:.*₹262\.50.*Grand Total.*₹0\.00/)
 })
 
 test('a kind of document that nobody knows is printed as a sales bill', async () => {
