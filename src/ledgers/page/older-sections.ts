@@ -44,8 +44,8 @@ export const getLedgerSectionExportPieces = (...[sectionId, titleId, periodId]: 
   tableHtml: tableOf(sectionId).text,
 })
 /** Returns the table of a ledger page as an HTML page of its own, which says when it was made. */
-export const buildLedgerExportHtml = (titleText = '', periodText = '', tableHtml = '') =>
-  sectionPage(titleText, periodText, asMarkup(tableHtml), dateTimeText(new Date())).text
+export const buildLedgerExportHtml = (titleText = '', periodText = '', tableHtml: string | null = '') =>
+  sectionPage(titleText, periodText, asMarkup(tableHtml ?? ''), dateTimeText(new Date())).text
 
 const files = () => import('./older-exports.ts')
 
