@@ -8,7 +8,7 @@ import { answerOf, Refusal } from '../../toolkit/rules/operations.ts'
 import type { TradeKept } from '../../trade/host/complete.ts'
 import { completeEarlierPayment, settledSoFar } from '../../trade/host/save-payment.ts'
 import { settling } from '../../trade/host/settling.ts'
-import type { SaveAnswer } from '../../trade/operations.ts'
+import { type SaveAnswer, settlement } from '../../trade/operations.ts'
 import { changesById } from '../../trade/rules/balance-deltas.ts'
 import { whyStays } from '../../trade/rules/money-split.ts'
 import { settledWords } from '../../trade/rules/settled-words.ts'
@@ -74,7 +74,7 @@ async function saveFeeBill(cloud: UserCloud, record: SaveRecord<FeeKept>, asked:
       invoiceId: id,
       number,
       more: `Invoice ${invoiceId ? 'updated' : 'generated'} successfully: ${respNum}`,
-      old,
+      old: old ?? settlement.otherwise, // add-ons read it, also of a new bill
       held: [],
       left: [],
     }
