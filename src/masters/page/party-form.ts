@@ -370,6 +370,7 @@ export function partyForm({
       const batch = pupil && (batch_id || !boxes.id) ? { batch_id } : {}
       return {
         ...boxes,
+        gst_num: boxes.gst_num.toUpperCase(), // an add-on may have filled it
         ...(!isShort && { roll_no, class_id: asksClass() ? class_id : savedClass, father_name }),
         ...batch,
         ...(isStudent && { cus_cat: student }),
