@@ -81,7 +81,7 @@ publish({
     mode: 'cash' | 'bank',
     remarks?: string,
   ) {
-    const bills = paid.map(({ acc_id, amount, inv_num }) => ({ id: acc_id, amount: Number(amount), number: inv_num }))
+    const bills = paid.map(({ acc_id, amount, inv_num }) => ({ id: acc_id, amount: Number(amount) || 0, number: inv_num }))
     const sum = sumOf(bills.map(({ amount }) => amount))
     const [in_cash, in_bank] = mode === 'bank' ? [0, sum] : [sum, 0]
     return printSaved({ group, bills, name: names.get(Number(student)) ?? '', entry_date, in_cash, in_bank, remarks: remarks ?? '', settles: true })
