@@ -263,6 +263,7 @@ export function salesInvoice(bill: BillContent, { taxed, userId, customerType, t
   const { ewayDocType, ewaySupplyType, ewaySubSupplyType } = bill.transport
   const usual = ewayBegins(taxed)
   return {
+    ...noTransport, // an add-on may have set only a part
     ...bill.transport,
     ewayDocType: ewayDocType || usual.doc,
     ewaySupplyType: ewaySupplyType || usual.supply,
