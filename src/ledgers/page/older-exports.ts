@@ -39,7 +39,10 @@ function readBook() {
         const parts = [...particulars!.childNodes].map(({ textContent }) => textContent?.trim())
         return [date!.textContent!, parts.filter(Boolean).join(' '), amount!.textContent!]
       }),
-    table: asMarkup(the(`#${name}Side table`, popup).outerHTML),
+    /** Only the print needs it: without a side the spreadsheet has empty cells. */
+    get table() {
+      return asMarkup(the(`#${name}Side table`, popup).outerHTML)
+    },
     total: the(total, popup).textContent!,
   })
   return { title: the('h1', popup).textContent!, debit: side('debit', '#modalDebitTotal'), credit: side('credit', '#modalCreditTotal') }
