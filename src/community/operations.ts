@@ -120,10 +120,10 @@ export interface BillToShare extends Source {
   payload: Pick<SharedBillPayload, 'items' | 'totals' | 'note'>
 }
 
-/** Names a received bill and its version in the own entry. `update_at`: the sender's later version; null: the accepted one. */
+/** Names a received bill and its version in the own entry. `update_at`: the sender's later version; null: the accepted one; missing: the latest. */
 export interface Booked {
   txn_id: number
-  update_at: string | null
+  update_at?: string | null
 }
 
 const changed = { done: both, answer: asReplied.answer, otherwise: refusedReply }
@@ -173,6 +173,5 @@ export const community = {
   // These run beside a save: no page waits for them, and the user isn't told when they fail.
   communityPush: aside<{ pushed: boolean }, BillToShare>('communityPush_desk', { ...inItsReply, otherwise: { pushed: false } }),
   communityTxnSetPayment: aside<{ updated: boolean }, Source & SharedSplit>('communityTxnSetPayment_desk', { ...inItsReply, otherwise: { updated: false } }),
-  /** Without an `update_at` the entry has the sender's latest version. */
-  communityTxnSetTargetRef: txn<Pick<Booked, 'txn_id'> & Partial<Booked> & { target_ref: number }>('communityTxnSetTargetRef_desk'),
+  communityTxnSetTargetRef: txn<Booked & { target_ref: number }>('communityTxnSetTargetRef_desk'),
 }

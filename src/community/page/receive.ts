@@ -91,7 +91,7 @@ async function fill(opened: Opened, given: HandOff, isUpdate = false) {
   const { title } = bill.side.words
   if (bill.now.salesType === 1)
     return void (await ui.alert(`Asset ${title}`, 'Only products can be taken over from a partner, and fixed assets are entered here.'))
-  const { txn_id, update_at = null, payload, from_code = '', grand_total = 0 } = given
+  const { txn_id, update_at = isUpdate ? undefined : null, payload, from_code = '', grand_total = 0 } = given
   if (!isUpdate) bill.draft = `partner's bill ${txn_id}` // a save that got no answer is found again, whenever the bill is entered once more
   const received = receivedBill(payload, grand_total, bill.facts.taxed)
   const own = linesOf(payload)

@@ -2914,7 +2914,7 @@ export const records: Record<string, string> = {
   OrgBank: 'id number?, org_account_name text, org_acc_type number, org_bank_name text, org_acc_no text, org_bank_branch_name text, org_bank_ifsc text, bank_active number, qr_code text, upi_id_bank text',
   OrgUser: 'id number, f_name text, l_name text, username text, mobile text, email_id text, user_type number',
   Origins: 'salesOrder? number, purchaseOrder? number, stay? SaleToSave.bill.stay, collection? CollectionOrigin, heldOrder? SaleToSave.bill.heldOrder, tableVisit? number, sharedBill? Origins.sharedBill, offlineOrder? text',
-  'Origins.sharedBill': 'txn_id number, update_at text?, isPurchase? number',
+  'Origins.sharedBill': 'txn_id number, update_at? text?, isPurchase? number',
   OtherIncome: 'id number?, other_date day, inc_id number?, inc_descr text, other_amt number, in_credit number, cus_id number, other_cus_name text, income_name? text?, cus_name? text?, in_cash number, in_bank number, org_bank_id number, bank_ref_no? text, tax_type number, tax_id number, cgst number, sgst number',
   OtherIncomeRow: 'income_name text, total_amt number',
   OtpAnswer: 'challenge text, otp text',

@@ -33,10 +33,10 @@ export interface Origins {
   /** The visit of guests who order from their phones. */
   tableVisit?: number
   /**
-   * A bill that a partner has sent, and its version: null for the one that was accepted. `isPurchase`: the purchase, typed before, that the user says is the
-   * same.
+   * A bill that a partner has sent, and its version: null for the one that was accepted, missing for the latest. `isPurchase`: the purchase, typed before, that
+   * the user says is the same.
    */
-  sharedBill?: { txn_id: number; update_at: string | null; isPurchase?: number }
+  sharedBill?: { txn_id: number; update_at?: string | null; isPurchase?: number }
   /** A bill that was kept on this PC while the server took none. */
   offlineOrder?: string
 }
