@@ -10,7 +10,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
 import { isProformaInclusive, type Made } from '../rules/saved-paper.ts'
-import { byAnyId, byId, paperList, printAction } from './paper-list.ts'
+import { byAnyId, paperList, printAction } from './paper-list.ts'
 
 type ProformaRow = PaperRow & Partial<FeeProformaRow>
 
@@ -35,7 +35,7 @@ export function proformaList({ fees }: { fees?: true } = {}) {
       if (saved?.sales_type === 1) return ui.alert('Cannot Delete', 'Asset Sales cannot be deleted. Kindly contact the administrator for assistance.')
       const question = {
         title: 'Are you sure?',
-        about: `${inv_num} ${cus_name}`,
+        about: [inv_num || saved?.inv_num, cus_name].filter(Boolean).join(' '),
         text: 'Do you really want to delete this invoice?',
         yes: 'Yes, delete it',
         no: 'Cancel',
@@ -85,8 +85,8 @@ export function proformaList({ fees }: { fees?: true } = {}) {
   publish({
     loadPerformaInvoices: () => page.loadAnew(),
     downloadPerformaPDF: byAnyId(page, openPdf),
-    deletePerforma: byId(page, cancel),
-    editPerforma: byId(page, edit),
+    deletePerforma: byAnyId(page, cancel),
+    editPerforma: byAnyId(page, edit),
     newProforma: create,
   })
   whenLeftEmpty(page.load)
