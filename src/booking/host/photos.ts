@@ -53,7 +53,8 @@ export function roomPhotos(
         ids.slice(0, MOST_ROOMS).map(id => {
           try {
             return [id, entries(roomOf(id))]
-          } catch {
+          } catch (error) {
+            console.error(`Photos of room ${id}:`, error)
             return [id, []]
           }
         }),
@@ -75,9 +76,13 @@ export function roomPhotos(
       const id = roomOf(roomId)
       const place = placeOf(id)
       const file = basename(name)
-      if (isPhoto(file)) {
-        rmSync(join(place, file), { force: true })
-        small.remove(`${company()}~${id}~${file}`)
+      try {
+        if (isPhoto(file)) {
+          rmSync(join(place, file), { force: true })
+          small.remove(`${company()}~${id}~${file}`)
+        }
+      } catch (error) {
+        console.error(file, error) // another program has it open: the answer still lists it
       }
       if (existsSync(place)) orderOf(place).write(photosIn(place))
       return now(id)

@@ -129,7 +129,9 @@ export function photoPane(desk: () => Desk, view: PhotoViewer, changed: () => vo
     const photos = desk().photosOf(room)
     if (!pressed.dataset.does) return view(photos, photos.findIndex(photo => photo.name === name)) // biome-ignore format: one call
     const of = room
-    take(of, await ask(pressed.dataset.does === 'cover' ? 'coverRoomPhoto' : 'deleteRoomPhoto', { roomId: of, name }))
+    const isCover = pressed.dataset.does === 'cover'
+    const answer = take(of, await ask(isCover ? 'coverRoomPhoto' : 'deleteRoomPhoto', { roomId: of, name }))
+    if (!isCover && answer?.images.some(photo => photo.name === name)) ui.toast('The photo could not be deleted', 'error', 'Another program may have it open.')
     if (document.activeElement === document.body) the('button', pane).focus() // the pressed button went with the old photos
   })
   return {

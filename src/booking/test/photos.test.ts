@@ -1,13 +1,14 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Host } from '../../core/host/host.ts'
 import type { Pictures } from '../../toolkit/host/pictures.ts'
 import { roomPhotos } from '../host/photos.ts'
 import type { PhotoAnswer } from '../operations.ts'
 
 test('photos keep their order, and files outside of a room’s folder are neither changed nor shown', async () => {
+  vi.spyOn(console, 'error').mockReturnValue()
   const folder = mkdtempSync(join(tmpdir(), 'nivra-'))
   onTestFinished(() => rmSync(folder, { recursive: true, force: true }))
   const read: Record<string, (name: string) => Promise<Buffer | undefined>> = {}
@@ -33,6 +34,8 @@ test('photos keep their order, and files outside of a room’s folder are neithe
   ask('coverRoomPhoto', third!)
   expect(await shown()).toEqual(['c.webp', 'a.JPG', 'b.png'])
 
+  mkdirSync(join(place, 'folder.jpg')) // can't be deleted, as a photo that another program has open
+  expect(ask('deleteRoomPhoto', 'folder.jpg')).toMatchObject({ success: true, images: { length: 3 } })
   writeFileSync(join(folder, 'hotel-rooms', 'NIVRA_3', 'own.png'), 'mine')
   ask('deleteRoomPhoto', '../own.png')
   ask('deleteRoomPhoto', `../../x/${third}`)
