@@ -13,7 +13,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { nameSearch } from '../../toolkit/rules/names.ts'
 import type { Opened } from '../../trade/page/trade-page.ts'
 import { nameKey } from '../../trade/rules/match-names.ts'
-import type { SharedBillLine } from '../rules/shared-bill.ts'
+import { entryName, type SharedBillLine } from '../rules/shared-bill.ts'
 
 export interface OpenLine {
   /** The line as it is entered here. `own`: as the partner sent it. */
@@ -33,7 +33,7 @@ type Book = (line: OpenLine, product: Product, isNew: boolean) => Promise<boolea
 
 /** Asks the user which product each line in `open` means, and enters it by `book`. Resolves when no line is left. */
 export async function settleMismatches({ bill, enterProduct }: Opened, open: OpenLine[], book: Book) {
-  const entry = `${bill.side.words.title} entry`.toLowerCase()
+  const entry = entryName(bill.side).toLowerCase()
   const modal = addElement(
     html`<div class="modal mismatch" id="mismatchModal" tabindex="-1" aria-labelledby="mismatchTitle"><div class="modal-dialog modal-dialog-scrollable"><div class="modal-content"></div></div></div>`,
   )

@@ -27,7 +27,7 @@ import {
   receivedBill,
   receivedLine,
 } from '../rules/received.ts'
-import { type Direction, linesOf, type SharedBillLine, type SharedSplit, splitOf, text } from '../rules/shared-bill.ts'
+import { type Direction, entryName, linesOf, type SharedBillLine, type SharedSplit, splitOf, text } from '../rules/shared-bill.ts'
 import { showCard } from './entry-card.ts'
 import { type HandOff, handOff } from './hand-off.ts'
 import { settleMismatches } from './mismatch.ts'
@@ -41,8 +41,7 @@ const sellerOf = ({ payload }: HandOff) => text(payload?.from_org?.name) || 'A p
 export async function receiveBill(opened: Opened, direction: Direction) {
   const given = handOff.forNew(direction)!
   const how = handOff.how()
-  const { title } = opened.bill.side.words
-  if (how === 'ask' && !(await showCard(given, { label: `Incoming ${title} entry`, asks: true }))) return handOff.remove()
+  if (how === 'ask' && !(await showCard(given, { label: `Incoming ${entryName(opened.bill.side)}`, asks: true }))) return handOff.remove()
   handOff.remove()
   const filled = await fill(opened, given)
   if (!filled) return
@@ -65,9 +64,7 @@ export async function updateEntry(opened: Opened, direction: Direction, id: numb
   if (!filled) return
   if (filled.isCertain) {
     // Each save begins by removing notes. A later entry on this page isn't from the partner.
-    bill.beforeSave.on(
-      () => void (bill.now.origins.sharedBill && ui.toast(`Updating this ${bill.side.words.title} entry with your supplier's changes…`, 'info')),
-    )
+    bill.beforeSave.on(() => void (bill.now.origins.sharedBill && ui.toast(`Updating this ${entryName(bill.side)} with your supplier's changes…`, 'info')))
     return saveAlone(opened, filled.split)
   }
   if (filled.isWhole) void showCard(given, { label: filled.isReady ? 'Ready to save' : 'Review the update before saving', says: filled.says })

@@ -46,6 +46,9 @@ export interface Versions {
 /** What a bill is for its sender, and becomes for its receiver. */
 export type Direction = 'sales_to_purchase' | 'purchase_to_sales'
 
+/** Returns what the user calls the entry that he makes of a partner's bill. */
+export const entryName = ({ buys }: { buys?: true }) => (buys ? 'Purchase entry' : 'Sales entry')
+
 /** Reads a number that another company has sent: it may be missing, or a text. */
 const amount = (given: unknown) => (Number.isFinite(Number(given)) ? Number(given) : 0)
 /** Reads a text that another company has sent. '' when it is missing. */
