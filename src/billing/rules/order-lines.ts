@@ -6,7 +6,7 @@ const promised = ['qty', 'prod_price', 'productDiscount'] as const
 const figures = ['amount', 'cgstAmount', 'sgstAmount', 'totalAmount'] as const
 
 /** A line's GST rates, price and amounts as its sales order had them when it was loaded. */
-export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]> & Pick<Pricing, 'inclusive'>
+export type OrderSnapshot = Pick<BillingItem, 'cgst' | 'sgst' | (typeof promised)[number] | (typeof figures)[number]> & Partial<Pick<Pricing, 'inclusive'>>
 
 export interface OrderLine extends BillingItem {
   /** Only lines from a sales order have it. */
@@ -24,7 +24,8 @@ export function withOrderTax(line: OrderLine, estimate: boolean, pricing: Pricin
   if (!before) return line
   if (estimate || pricing.taxFree) return withFigures({ ...line, cgst: 0, sgst: 0 }, pricing)
   const rated = withFigures({ ...line, cgst: before.cgst, sgst: before.sgst }, pricing)
-  if (pricing.inclusive !== before.inclusive || promised.some(field => line[field] !== before[field])) return rated
+  const isOtherMode = pricing.inclusive !== (before.inclusive ?? pricing.inclusive) // add-ons may leave it out
+  if (isOtherMode || promised.some(field => line[field] !== before[field])) return rated
   return { ...rated, ...Object.fromEntries(figures.map(field => [field, before[field]])) }
 }
 

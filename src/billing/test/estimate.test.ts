@@ -90,6 +90,7 @@ test('a line of an order gets its promised amounts back after an estimate', () =
   const estimate = withOrderTax(line, true, pricing)
   expect(estimate).toMatchObject({ cgst: 0, amount: 299.97, cgstAmount: 0 })
   expect(withOrderTax(estimate, false, pricing)).toMatchObject({ cgst: 9, amount: 299.95, cgstAmount: 26.99 })
+  expect(withOrderTax({ ...estimate, __soGst: promised }, false, pricing).amount).toBe(299.95) // from an add-on
   expect(withOrderTax(withFigures({ ...estimate, qty: 2 }, pricing), false, pricing)).toMatchObject({ cgst: 9, amount: 199.98, cgstAmount: 18 })
   expect(withOrderTax(estimate, false, { ...pricing, inclusive: !pricing.inclusive }).totalAmount).toBe(299.97) // the price includes GST by now
 })
