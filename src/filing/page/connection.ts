@@ -166,6 +166,6 @@ export function openConnection(
   }
 }
 
-const mount = (place: HTMLElement, { returnType = 'GSTR1', onChange, ...options }: Options) =>
-  openConnection(place, { ...options, returnType, onChange: typeof onChange === 'function' ? onChange : undefined })
+const mount = (place: HTMLElement, { returnType, onChange, ...options }: Options) =>
+  openConnection(place, { ...options, returnType: returnType || 'GSTR1', onChange: typeof onChange === 'function' ? onChange : undefined })
 publish({ GstConnect: { mount, showError, errorHtml: (reply: Partial<PortalReply>) => refusalMarkup(reply).text } })

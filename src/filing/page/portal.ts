@@ -37,8 +37,8 @@ export const portalOf =
   }
 
 /** Shows the user why a step at the GST portal failed, with the portal's code and what he can do. */
-export const showError = (reply: { message?: string; code?: string; hint?: string }, title = 'Could not complete this step') =>
-  ui.alert(title, refusalMarkup(reply), 'error')
+export const showError = (reply: { message?: string; code?: string; hint?: string }, title?: string | null) =>
+  ui.alert(title || 'Could not complete this step', refusalMarkup(reply), 'error')
 
 /**
  * Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`. If the button is disabled already, nothing runs, and undefined comes
