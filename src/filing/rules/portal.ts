@@ -91,8 +91,8 @@ export const isOtp = (text: string) => /^[A-Za-z0-9]{4,10}$/.test(text)
 /** Returns a text on why a step at the portal failed: the message, the portal's code, and what the user can do. Add-ons may have no reply at all. */
 export function refusalMarkup(reply: Partial<PortalReply> | null | undefined): Markup {
   const { message, code, hint } = reply ?? {}
-  return html`<div class="portal-refusal"><p>${explained(message || 'Something went wrong')}</p>${code && html`<small>GST portal code: ${code}</small>`}${
-    hint && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
+  return html`<div class="portal-refusal"><p>${explained(message || 'Something went wrong')}</p>${Boolean(code) && html`<small>GST portal code: ${code}</small>`}${
+    Boolean(hint) && html`<p class="what-to-do"><b>What to do:</b> ${hint}</p>`
   }</div>`
 }
 
