@@ -34,9 +34,9 @@ export function showPriceMode(bill: Bill) {
       console.error('GstPriceMode onChange:', error)
     }
   }
-  function init({ mode, onChange }: { mode?: unknown; onChange?: unknown } = {}) {
-    follows = onChange
-    set(mode, { silent: true })
+  function init(given?: { mode?: unknown; onChange?: unknown } | null) {
+    follows = given?.onChange
+    set(given?.mode, { silent: true })
   }
   if (!bill.side.priceBadge) publish({ GstPriceMode: { init, get, set, isInclusive: () => get() === 1 } })
   const mount = the('#gstPriceModeMount')
