@@ -14,10 +14,16 @@ let loaded: Promise<Kit> | undefined
 
 /** Loads the library for message boxes, when the first one is needed. */
 const kit = () =>
-  (loaded ??= import('sweetalert2').then(({ default: swal }) => {
-    addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event), keeps: /./ }])
-    return swal
-  }))
+  (loaded ??= import('sweetalert2').then(
+    ({ default: swal }) => {
+      addKeys([{ key: '*', layer: 'dialog', when: () => isOpen(swal), act: (event: KeyboardEvent) => boxKey(swal, event), keeps: /./ }])
+      return swal
+    },
+    error => {
+      loaded = undefined // the next message tries again
+      throw error
+    },
+  ))
 
 /** Loads the library for a question, and drops keys until then: nothing typed before can answer it. */
 async function asking() {
