@@ -55,6 +55,11 @@ const shown = (taxpayer: Taxpayer) =>
 const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button: HTMLButtonElement) => {
   const asked = gstin.value.replace(/\s/g, '').toUpperCase()
   gstin.value = asked
+  const canTell = await import('sweetalert2').then(
+    () => true,
+    () => false,
+  )
+  if (!canTell) return window.alert('Could not load the popup library')
   if (!rule.complete(asked)) {
     await ui.alert('Enter a valid GSTIN', 'Type the 15-character GSTIN, then Fetch.')
     return empty(gstin)
