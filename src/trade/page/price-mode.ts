@@ -22,12 +22,12 @@ export function showPriceMode(bill: Bill) {
   const get = () => (bill.now.inclusive ? 1 : 0)
   /** What an add-on does when the user has switched. */
   let follows: unknown
-  /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: lines that are there keep their figures. */
+  /** Sets whether prices contain GST; `mode`, 1: they do. `silent`: the add-on that follows the switch isn't told. */
   function set(mode: unknown, options?: { silent?: unknown } | null) {
     const inclusive = Number(mode) === 1
     if (inclusive === bill.now.inclusive) return
-    if (options?.silent === true) return bill.change({ inclusive })
     bill.setInclusive(inclusive)
+    if (options?.silent === true) return
     try {
       if (typeof follows === 'function') follows(get())
     } catch (error) {
