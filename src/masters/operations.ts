@@ -518,11 +518,11 @@ export const masters = {
     ...isTaken,
     send: ({ prod_name, id }) => ({ prod_name, id: id ?? null }),
   }),
-  /** True when documents use the product. After a failed request it is false: the server itself refuses to delete such a product. */
+  /** True when documents use the product. Also true when there is no answer, unlike the other checks: nobody should delete a product that may be in use. */
   checkProductfordel: read<boolean, { prod_id: number }, { data: boolean | null }>('checkProductForDel', {
     done: isDone,
     answer: ({ data }) => data ?? true,
-    otherwise: false,
+    otherwise: true,
   }),
   getOpeningStock: read<{ qty: number; stock_amt: number; locked?: string } | null, number>('getOpeningStock_desk', { send: byProduct, otherwise: null }),
 
