@@ -15,6 +15,9 @@ export function narrowedBy(filters: [condition: string, value: unknown][]) {
 /** SQL: the taxes of bills `b` as they were booked (`a`), even if their parties `c` have moved to another state since. */
 export const bookedTaxes = taxesOf('COALESCE(a.tax_type, c.tax_type)', 'b.tot_cgst', 'b.tot_sgst', '_amt')
 
+/** SQL: bills until a day. In a company's own database, other programs also write the time into a bill's date. */
+const untilDay = 'SUBSTR(b.inv_date, 1, 10) <= ?'
+
 export const reports: Subsystem = {
   tables: {},
 
@@ -23,7 +26,7 @@ export const reports: Subsystem = {
     async getDailySalesStaffWise_desk({ fromDate, toDate, locId, prodId }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],
-        ['b.inv_date <= ?', toDate],
+        [untilDay, toDate],
         ['COALESCE(u.godown_id, 0) = ? + 0', locId],
         ['l.prod_id = ? + 0', prodId],
       ])
@@ -42,7 +45,7 @@ export const reports: Subsystem = {
     async getInvoiceReport_desk({ fromDate, toDate, customerId, locId, estStat = '0', custType }, { db }) {
       const { where, values } = narrowedBy([
         ['b.inv_date >= ?', fromDate],
-        ['b.inv_date <= ?', toDate],
+        [untilDay, toDate],
         ['b.cus_id = ?', customerId],
         ['COALESCE(u.godown_id, 0) = ? + 0', locId],
         ['b.est_stat = ? + 0', estStat],

@@ -857,7 +857,7 @@ test('other income and a withdrawal that another program enters later are in the
   expect(await ledger()).toMatchObject({ creditRows: [], creditTotal: 0 })
 })
 
-test('what another program has dated with a time belongs to its day also among the parts of the owners and in the GST reports', async () => {
+test('what another program has dated with a time belongs to its day also among the parts of the owners, in the list of bills and in the GST reports', async () => {
   const { ask, db, cloud } = await aCompany({ on: '' })
   for (const investor_name of ['Ravi', 'Mina']) await db.insert('investor_mas', { investor_name, invest_perc: 50 })
   const [last, at] = [year.to, `${year.to} 18:00:00`]
@@ -867,13 +867,14 @@ test('what another program has dated with a time belongs to its day also among t
   expect(sheet.data).toContainEqual(expect.objectContaining({ p_name: expect.stringMatching(/Ravi - 600/) }))
 
   await db.insert('other_income', { inc_id: 2, inc_descr: 'Agency', other_date: at, other_amt: 100, cgst: 9, sgst: 9, in_cash: 118 })
-  const bill = await db.insert('bill_mas', { cus_id: 1001, inv_date: last, inv_num: 'X1', tot_amt: 1000, tot_cgst: 90, tot_sgst: 90, grand_tot_amt: 1180 })
+  const bill = await db.insert('bill_mas', { cus_id: 1001, inv_date: at, inv_num: 'X1', tot_amt: 1000, tot_cgst: 90, tot_sgst: 90, grand_tot_amt: 1180 })
   const back = { tot_cgst: 9, tot_sgst: 9 }
   const sales_rt_id = await db.insert('sales_return_mas', { ...back, inv_id: bill, salesrt_date: at, tot_amt: 100, grand_tot_amt: 118 })
   await db.insert('sales_return_sub', { ...back, sales_rt_id, prod_id: 1, qty: 1, price: 100, tot_price: 100 })
   await db.insert('sales_return_acc', { sales_rt_id, in_credit: 118 })
   const { data } = await cloud.userApi('getGstWorkbook_desk', { fromDate: last, toDate: last })
-  expect(data).toMatchObject({ returns: [{ day: last }], inputs: [{ inv_date: last }], series: { creditNotes: [{ total: 1 }] } })
+  expect(await ask('getInvoiceReport', { fromDate: last, toDate: last })).toMatchObject([{ inv_num: 'X1' }])
+  expect(data).toMatchObject({ returns: [{ day: last }], inputs: [{ inv_date: last }], series: { invoices: [{ total: 1 }], creditNotes: [{ total: 1 }] } })
 })
 
 test('in the second profile all bills are numbered in one series, a party’s ledger begins with its opening balance, and figures need their accounts', async () => {
