@@ -167,7 +167,7 @@ export function openPortals({ cloud }: Host) {
       const fields = Object.fromEntries(['invoiceId', ...Object.keys(noTransport)].map(name => [name, asked[name as keyof Transport]]))
       const { status, message, data } = await cloud.send(eway['save-way-of-bill'], fields)
       if (status !== 200) throw new Refusal(message || 'Update failed')
-      return { success: true, invoiceId: (data as { invoiceId?: number } | undefined)?.invoiceId ?? asked.invoiceId }
+      return { success: true, invoiceId: (data as { invoiceId?: number } | undefined)?.invoiceId || asked.invoiceId }
     },
   }
 }
