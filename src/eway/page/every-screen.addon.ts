@@ -1,7 +1,7 @@
 import { publish } from '../../toolkit/page/publish.ts'
 
 publish({
-  // Page scripts pass on what a server has answered: a refusal without a reason may have null.
-  showEwayError: async (message?: string | null, options?: { title?: string } | null) =>
-    (await import('./refused.ts')).showEwayError(message ?? undefined, options ?? undefined),
+  // Page scripts pass on what a server has answered: the reason may be null or a number.
+  showEwayError: async (message?: string | number | null, options?: { title?: string } | null) =>
+    (await import('./refused.ts')).showEwayError(String(message ?? ''), options ?? undefined),
 })
