@@ -152,6 +152,7 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
      */
     async send<Done extends Accepted>(busy: string, request: (login: Login) => Promise<Done>, refused: (message?: string) => Promise<unknown>) {
       let done: Done | undefined
+      let isLeft = false // the user has closed the pop-up
       async function attempt(login: Login) {
         const answer = await request(login)
         if (answer.success) done = answer
@@ -167,6 +168,8 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
         else {
           press.disabled = true
           void answer.then(({ success, message }) => {
+            if (isLeft && success)
+              return ui.alert('Accepted after all', 'The tax portal has answered now. Open the document again to see its number.', 'success')
             press.disabled = false
             return success ? closeModal(modal) : refused(message)
           })
@@ -177,6 +180,7 @@ export function portalLoginPopup({ ids, kind, title, button, missing, more, faul
         if (!success) await refused(message)
         return success
       })
+      isLeft = true
       press.disabled = false
       return done
     },
