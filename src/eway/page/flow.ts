@@ -110,6 +110,8 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     console.warn(tag, message)
     return message
   }
+  /** The message for a refusal without a reason. Sales bills have the general one, which shows for an empty text. */
+  const unsaid = (message: string) => (kind.prefix === '' ? '' : message)
   const download = (url: string | undefined, ewbNo: string | undefined) => downloadPaper(url, `${file}${ewbNo || 'download'}.pdf`)
 
   async function sayGenerated(reply: EwayMade) {
@@ -133,7 +135,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
     const reply = await login.send(
       'Generating the E-Way Bill…',
       typed => kind.generate(id, ewbLogin(typed)),
-      message => showEwayError(noted(message || 'E-Way Bill generation failed')),
+      message => showEwayError(noted(message || unsaid('E-Way Bill generation failed'))),
     )
     if (!reply) return notDone
     await (succeeded ?? sayGenerated)(reply)
@@ -209,7 +211,7 @@ export function ewayFlow(kind: EwayKind, isEnabled: () => Promise<boolean>, succ
       await cancelling.open(async login => {
         const [cancelRsnCode, cancelRmrk] = [box('cancelRsnCode').value, box('cancelRmrk').value.trim()]
         const reply = await ui.busy('Cancelling…', () => kind.cancel(id, { cancelRsnCode, cancelRmrk, ...ewbLogin(login) }))
-        if (!reply.success) await showEwayError(noted(reply.message || 'Cancellation failed'), { title: 'E-Way Bill Not Cancelled' })
+        if (!reply.success) await showEwayError(noted(reply.message || unsaid('Cancellation failed')), { title: 'E-Way Bill Not Cancelled' })
         else done = reply
         return reply.success
       })
