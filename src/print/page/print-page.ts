@@ -36,16 +36,23 @@ async function openPrintDialog({ html }: { html: string }) {
 
 const paperOnly = '<style id="nivra-stamp-css">@media screen { [data-nivra-stamp=print] { display: none !important } }</style>'
 
-/** Adds the stamp `text` to the end of a page, and returns its element; undefined when the page has a stamp already. `printOnly`: the screen doesn't show it. */
+/**
+ * Adds the stamp `text` to the end of a page, and returns its element; undefined when the page has a stamp already, or can't get one. `printOnly`: the screen
+ * doesn't show it.
+ */
 function stamp(page: Document, text: string, printOnly = false) {
-  if (!text || !page?.body || page.querySelector('[data-nivra-stamp]')) return
-  page.body.insertAdjacentHTML('beforeend', stampMarkup(text).text)
-  const line = page.body.lastElementChild as HTMLElement
-  if (printOnly) {
-    line.dataset.nivraStamp = 'print'
-    if (!page.querySelector('#nivra-stamp-css')) (page.querySelector('head') ?? page.documentElement).insertAdjacentHTML('beforeend', paperOnly)
+  try {
+    if (!text || !page?.body || page.querySelector('[data-nivra-stamp]')) return
+    page.body.insertAdjacentHTML('beforeend', stampMarkup(text).text)
+    const line = page.body.lastElementChild as HTMLElement
+    if (printOnly) {
+      line.dataset.nivraStamp = 'print'
+      if (!page.querySelector('#nivra-stamp-css')) (page.querySelector('head') ?? page.documentElement).insertAdjacentHTML('beforeend', paperOnly)
+    }
+    return line
+  } catch (error) {
+    console.error('Stamp:', error) // a page without its stamp is better than none
   }
-  return line
 }
 
 /** Adds the stamp to a pop-up that an add-on writes and prints. Nivra's own windows have theirs already, and those of other sites can't be changed. */
@@ -69,8 +76,10 @@ export function installPrintStamp() {
   requestIdleCallback(async () => {
     user = await ask('docStamp:me').catch(() => '')
   })
-  addEventListener('beforeprint', () => void stamp(document, printedText(), true))
-  addEventListener('afterprint', () => document.querySelector('[data-nivra-stamp="print"]')?.remove())
+  /** The line of this print. A stamp that an add-on has put into the screen stays for the next one. */
+  let line: HTMLElement | undefined
+  addEventListener('beforeprint', () => void (line = stamp(document, printedText(), true) ?? line))
+  addEventListener('afterprint', () => line?.remove())
   const { open } = window
   window.open = (...where) => {
     const popup = open.apply(window, where)

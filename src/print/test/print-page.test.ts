@@ -31,6 +31,14 @@ test('a report’s own page and a printed screen both say who printed them', asy
   expect(await lines()).toEqual([['none', true]])
   await page.evaluate(() => dispatchEvent(new Event('afterprint')))
   expect(await lines()).toEqual([])
+
+  const kept = await page.evaluate(() => {
+    const { DocStamp } = window as unknown as { DocStamp: { stamp: (page: Document, text: string, printOnly: boolean) => HTMLElement } }
+    const own = DocStamp.stamp(document, 'Copy for the bank', true)
+    for (const moment of ['beforeprint', 'afterprint']) dispatchEvent(new Event(moment))
+    return own.isConnected
+  })
+  expect(kept).toBe(true) // an add-on's own line is there for the next print, too
 })
 
 test('a pop-up that an add-on writes and prints twice says once who printed it', async () => {
