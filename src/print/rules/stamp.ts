@@ -71,6 +71,9 @@ export const stampPlace = asMarkup('<!--stamp-->')
 
 const leaf = /(<(div|span|p|td)\b[^>]*)>([^<]*)(<\/\2>)/gi
 
+/** Finds an element with a stamp. A page that was printed before also names the mark in its style sheet. */
+const isStamped = /<\w[^<>]*\sdata-nivra-stamp\b/
+
 /** Completes the line of layouts that say themselves when the bill was made, on the last of several copies. Undefined when there is none. */
 function complete(document: string, stamp: string) {
   const own = [...document.matchAll(leaf)].findLast(([, , , text]) => /^\s*Invoice Created:|Prepared By .*Invoice Created:/is.test(text!))
@@ -85,7 +88,7 @@ function complete(document: string, stamp: string) {
  * is in the document already.
  */
 export function addToHtml(document: string, stamp: string, dine = '') {
-  const needsStamp = stamp !== '' && !document.includes('data-nivra-stamp')
+  const needsStamp = stamp !== '' && !isStamped.test(document)
   const needsDine = dine !== '' && !document.includes('data-nivra-dine')
   const completed = needsStamp ? complete(document, stamp) : undefined
   if (!needsDine && (completed || !needsStamp)) return completed ?? document

@@ -31,6 +31,7 @@ test.each([
     /<p>İzmir<\/p><style>.*<div class="nivra-line" data-nivra-stamp style="[^"]*text-align: right">Created on: 1 &lt; 2<\/div><\/BODY>$/s,
   ],
   ['at the end of a text that is no page', 'Bill', /data-nivra-stamp [^>]*>Created on: 1 &lt; 2<\/div>$/],
+  ['when only a style sheet names its mark', '<style>[data-nivra-stamp=print] {}</style>Bill', /data-nivra-stamp [^>]*>Created on: 1 &lt; 2<\/div>$/],
   ['not when it is there already', '<p data-nivra-stamp>Printed on</p>', /^<p data-nivra-stamp>Printed on<\/p>$/],
   [
     "in place of the last copy's own line",
