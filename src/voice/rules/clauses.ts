@@ -6,7 +6,7 @@ import { isLast, type Known, lineNamed } from './known.ts'
 import { norm } from './names.ts'
 import { spellingsOf, wordsToDigits } from './numbers.ts'
 import { isNo, isOfSomebody, isTalk, isYes, unaddressed } from './phrases.ts'
-import { isCalled, pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
+import { isCalled, most, pricesIn, productIn, quantity, quantityIn, units } from './products.ts'
 import { productsIn } from './several.ts'
 import { spokenDate } from './spoken-date.ts'
 import { spokenKey } from './spoken-key.ts'
@@ -373,8 +373,8 @@ const isOrder = new RegExp(
 )
 
 const isPhone = /^[6-9]\d{9}$/
-/** From here on a number is rather money, or part of a phone. */
-const [large, most] = [100, 10_000]
+/** From here on a number is rather money. */
+const large = 100
 
 /** Understands a number alone: it is the quantity of the line that was just added, unless it may be something else. Each buyer is told what he pays. */
 async function numberAlone(alone: Pick<VoiceCommand, 'qty' | 'target'>, clause: string, known: Known): Promise<VoiceCommand[] | undefined> {

@@ -12,6 +12,8 @@ export const units = [...unitWords].join('|')
 
 const number = String.raw`(\d+(?:\.\d+)?)`
 type Quantity = Pick<VoiceCommand, 'qty' | 'target'>
+/** A larger number is no quantity, but money or a phone number. */
+export const most = 10_000
 /** Returns the fields of a command for a quantity. `target` is the unit, and left out when the word is no known unit. */
 export const quantity = (qty: number, unit?: string): Quantity => ({ qty, ...(unit && unitWords.has(unit) && { target: unit }) })
 
@@ -142,7 +144,7 @@ export async function productIn(said: string, known: Known, strict = false): Pro
   const [, before, price] = withPrice && !(await isCalled(said, known)) ? withPrice : [] // "amlokind AT 1"
   const phrase = phraseOf((before ?? said).trim(), known.numbers)
   const meant = (await meantBy(phrase, known)) ?? (puts(phrase) ? await meantBy(phrase.slice(0, -2), known) : undefined)
-  if (!meant || meant.amount?.value === 0) return
+  if (!meant || meant.amount?.value === 0 || (meant.amount?.value ?? 1) > most) return
   const { name, amount, which, isOdd, fits } = meant
   if (strict && !(which.isSure && fits >= 0.8)) return
   const count = amount && quantity(amount.value, amount.unit)

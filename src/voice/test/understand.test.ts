@@ -216,6 +216,7 @@ test('What isn’t clear is left to the service, or to the user', async () => {
   const unclear = [
     'go back please',
     'tata salt 0',
+    'tata salt 9845012345',
     'one minute',
     'give me one more minute',
     'note this down',
