@@ -125,7 +125,7 @@ export function counterparty(particulars: string) {
   const name =
     inBrackets !== undefined
       ? inBrackets.replace(/^\s*Advance (to|from)\s*((Employee|Customer|Supplier)\b\s*)?/i, '')
-      : /Advance (?:to|from)\s+(?:(?:Employee|Customer|Supplier)\s+)?([^()]+)$/i.exec(particulars)?.[1]
+      : /Advance (?:to|from)\s+(?:(?:Employee|Customer|Supplier)\b\s*)?([^()]*)$/i.exec(particulars)?.[1]
   return name?.trim() || 'Unspecified'
 }
 
