@@ -8,29 +8,29 @@ import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { valuesOf } from './stock-value.ts'
 
 /**
- * Splits each movement that took goods of several costs, so that a line of the ledger has goods of one cost. The oldest goods leave first. Goods that were sold
- * before they came leave when they come. `moves`: all of one product, the oldest first. They stay whole if anything came back.
+ * Splits each movement that took goods of several lots, so that a line of the ledger has goods that came together. The oldest goods leave first. Goods that were
+ * sold before they came leave when they come. `moves`: all of one product, the oldest first. They stay whole if anything came back.
  */
-function byCost(moves: Moved[]): Moved[] {
+function byLot(moves: Moved[]): Moved[] {
   if (moves.some(({ qty }) => qty < 0)) return moves
-  const there: { qty: number; cost: number }[] = []
+  const there: { qty: number }[] = []
   let missing = 0
   return moves.flatMap(move => {
     if (move.flow === 1) {
       const late = Math.min(missing, move.qty)
       missing -= late
-      there.push({ qty: move.qty - late, cost: move.cost })
+      there.push({ qty: move.qty - late })
       return late > 0 ? [move, { ...move, flow: -1, qty: late }] : move
     }
-    const parts = new Map<number, number>()
+    const parts: Moved[] = []
     for (missing += move.qty; missing > 0 && there[0]; ) {
       const [goods] = there
       const qty = Math.min(goods.qty, missing)
-      parts.set(goods.cost, (parts.get(goods.cost) ?? 0) + qty)
+      if (qty > 0) parts.push({ ...move, qty })
       missing -= qty
       if ((goods.qty -= qty) <= 0) there.shift()
     }
-    return Array.from(parts.values(), qty => ({ ...move, qty }))
+    return parts
   })
 }
 
@@ -48,7 +48,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
   const changes: { move: Moved; change: number }[] = []
   let before = 0
   for (const whole of groupsOf(moves, ({ prod_id }) => prod_id).values()) {
-    const own = byCost(whole)
+    const own = byLot(whole)
     const valueAfter = valuesOf(own)
     const first = own.findLastIndex(({ moment }) => moment < from) + 1
     let value = valueAfter(first)

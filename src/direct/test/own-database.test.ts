@@ -185,7 +185,8 @@ test('the closing stock is valued at the latest cost', async () => {
   const moves: ['entry' | 'use', qty: number, cost: number, day: string][] = [
     ['entry', 10, 5, '2026-03-10'],
     ['use', 4, 0, '2026-03-20'],
-    ['entry', 20, 6, '2026-05-05'],
+    ['entry', 8, 6, '2026-05-05'],
+    ['entry', 12, 6, '2026-05-06'],
     ['use', 12, 0, '2026-06-01'],
     ['use', 16, 0, '2026-07-01'], // two of these come a month later
     ['entry', 5, 7, '2026-08-01'],
@@ -196,11 +197,13 @@ test('the closing stock is valued at the latest cost', async () => {
   const { debitRows, creditRows } = await ask('getParticularTransactionslstock', { from: '2026-04-01', to: '2027-03-31' })
   expect([...debitRows, ...creditRows].map(({ details, amount }: { details: string; amount: number }) => [details, amount])).toEqual([
     ['Opening Stock', 30],
-    ['Qty 20', 120],
+    ['Qty 8', 48],
+    ['Qty 12', 72],
     ['Qty 5', 35],
     ['Qty 6', 30],
     ['Qty 6', 36],
-    ['Qty 14', 84],
+    ['Qty 2', 12],
+    ['Qty 12', 72],
     ['Qty 2', 14],
   ])
 })
