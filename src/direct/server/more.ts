@@ -17,11 +17,11 @@ async function series(db: Database, sql: string, label = (name: string) => name)
   const rows = await db.query<{ label: string; value: number }>(sql)
   return { labels: rows.map(row => label(row.label)), values: rows.map(({ value }) => value) }
 }
-/** Returns the sums of the seven latest days that have entries, newest first. */
-const trend = (db: Database, table: string, day: string, amount: string) =>
+/** Returns the sums of the seven latest days that have entries, newest first. Other programs also write the time of day into `date`. */
+const trend = (db: Database, table: string, date: string, amount: string) =>
   series(
     db,
-    `SELECT ${day} AS label, ROUND(SUM(${amount}), 2) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${day} ORDER BY ${day} DESC LIMIT 7`,
+    `SELECT SUBSTR(${date}, 1, 10) AS label, ROUND(SUM(${amount}), 2) AS value FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(${date}, 1, 10) ORDER BY label DESC LIMIT 7`,
     dayLabel,
   )
 
