@@ -455,6 +455,14 @@ test('an add-on can choose the supplier, queue products and save the payment; it
     return [nivra.billingItems.map(({ qty }: Partial<BillingItem>) => qty), nivra.__purchaseQtyPending.length]
   })
   expect(queued).toEqual([[2, 1, 3], 0])
+  const more = await page.evaluate(async () => {
+    const nivra = window as unknown as Record<string, CallableFunction> & Record<'billingItems', BillingItem[]>
+    const salt = nivra.findExistingProductByName!(' tata SALT 1 kg')
+    const place = await nivra.addPurchaseQtyForExistingProduct!(salt, 1.5)
+    const isKept = await nivra.quickQueuePurchaseQty!(salt.id, 9) // it is on the purchase already
+    return [place, nivra.findListedLineForProduct!(salt), isKept, await nivra.quickQueuePurchaseQty!(99_999, 1), nivra.billingItems.map(({ qty }) => qty)]
+  })
+  expect(more).toEqual([2, 2, true, false, [2, 1, 4.5]])
   await page.evaluate(() => void (window as unknown as Record<string, object[]>).__purchaseQtyPending!.push({}))
   await page.keyboard.press('F4')
   await page.waitForSelector('#productQuickModal.show')

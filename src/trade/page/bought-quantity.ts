@@ -35,7 +35,7 @@ export function labelsFollow() {
 }
 
 /** Returns a new product as the server lists it, for not every server tells the id of the new one. Undefined when it isn't listed. */
-async function listedAnew({ side, now }: Bill, { prod_name }: Product) {
+export async function listedAnew({ side, now }: Bill, { prod_name }: Pick<Product, 'prod_name'>) {
   const listed = await side.catalogue.fresh(now.date).catch(error => void console.error(error))
   return findByName(prod_name, listed?.products ?? [])
 }
@@ -51,16 +51,30 @@ export async function addToPurchase(bill: Bill, saved: Product, qty: number) {
   if (lineOf(bill.now.lines, { id: product.id, batchId }, 'batch') < 0) await bill.addLine({ product, qty, batchId })
 }
 
-/**
- * Asks how much was bought of a product that the company already has. Adds that quantity to the product's line, or on a new line. Returns the line's place,
- * undefined when nothing was added.
- */
-export async function addMoreBought(bill: Bill, product: Product): Promise<number | undefined> {
+/** Returns the place of the line that takes more of a product: the line of its batch, else its latest one. -1 when the product has no line. */
+export function boughtLine({ now: { lines } }: Bill, { id, batch_id }: Product) {
+  const ofBatch = lineOf(lines, { id, batchId: batch_id ?? null }, 'batch')
+  return ofBatch < 0 ? lines.findLastIndex(line => line.id === id) : ofBatch
+}
+
+/** Adds a quantity to the product's line, which moves to the end, or on a new line. Returns the line's place, undefined when nothing was added. */
+export async function addBought(bill: Bill, product: Product, qty: number): Promise<number | undefined> {
   const { lines } = bill.now
-  const ofBatch = lineOf(lines, { id: product.id, batchId: product.batch_id ?? null }, 'batch')
-  const place = ofBatch < 0 ? lines.findLastIndex(({ id }) => id === product.id) : ofBatch
-  const listed = lines[place]
-  const typed = Number(box().value)
+  const at = boughtLine(bill, product)
+  const present = lines[at]
+  if (!present) return bill.addLine({ product, qty, batchId: product.batch_id ?? null })
+  const { line } = editLine(present, 'qty', roundQuantity(present.qty + qty), bill.pricing())
+  bill.markUnsaved()
+  bill.change({ lines: [...lines.toSpliced(at, 1), line] })
+  return lines.length - 1
+}
+
+/**
+ * Asks how much was bought of a product that the company already has, and adds that to the purchase. `typed`: the quantity that is proposed. Returns the line's
+ * place, undefined when nothing was added.
+ */
+export async function addMoreBought(bill: Bill, product: Product, typed = Number(box().value)): Promise<number | undefined> {
+  const listed = bill.now.lines[boughtLine(bill, product)]
   const added = await ui.form({
     title: 'Product already exists',
     icon: 'info',
@@ -80,20 +94,13 @@ export async function addMoreBought(bill: Bill, product: Product): Promise<numbe
   })
   if (!added) return
   box().value = ''
-  const now = bill.now.lines // prices and lines may have come meanwhile
-  const at = listed ? bill.placeOf(listed) : -1
-  const present = now[at]
-  if (!present) {
-    const line = await bill.addLine({ product, qty: added, batchId: product.batch_id ?? null })
-    ui.toast('Added to Purchase', 'success', `"${product.prod_name}" added with qty ${added}`, 1800)
-    return line
-  }
-  const total = roundQuantity(present.qty + added)
-  const { line } = editLine(present, 'qty', total, bill.pricing())
-  bill.markUnsaved()
-  bill.change({ lines: [...now.toSpliced(at, 1), line] }) // it moves to the end
-  ui.toast('Qty Updated', 'success', `"${product.prod_name}" qty ${present.qty} + ${added} = ${total}`, 1800)
-  return now.length - 1
+  const before = bill.now.lines[boughtLine(bill, product)]?.qty // prices and lines may have come meanwhile
+  const place = await addBought(bill, product, added)
+  if (place === undefined) return
+  const { prod_name } = product
+  if (before === undefined) ui.toast('Added to Purchase', 'success', `"${prod_name}" added with qty ${added}`, 1800)
+  else ui.toast('Qty Updated', 'success', `"${prod_name}" qty ${before} + ${added} = ${roundQuantity(before + added)}`, 1800)
+  return place
 }
 
 /**
