@@ -20,7 +20,7 @@ import { blockCosts } from '../rules/asset-costs.ts'
 import { purchaseMoney } from '../rules/purchase-money.ts'
 import { newPurchase, type PurchaseRecord, type PurchaseState, purchaseRecord } from '../rules/purchase-record.ts'
 import { purchaseAsBill, purchaseFromSaved, wholePurchase, withSums } from '../rules/saved-purchase.ts'
-import { stockRows } from '../rules/stock-rows.ts'
+import { type OldRow, stockRows, stockSteps } from '../rules/stock-rows.ts'
 
 export type PurchaseBill = Bill<PurchaseState, PurchaseToSave['bill']>
 
@@ -74,6 +74,15 @@ async function settledSoFar(id: number) {
   const old = (await must('getOldpurchaseInvoiceDetails', id)) ?? settlement.otherwise
   const acc_id = old.acc_id ?? (await must('getpurchaseAccMasByInvoice', id))?.id ?? null
   return withHeader({ ...old, acc_id }, named => must('getpurAccMasById', named))
+}
+
+/** Brings the stock of the saved purchase to what its lines say, for add-ons. `old`: the stock before, as the server told it; none for a new purchase. */
+export async function bookStock({ now, facts }: PurchaseBill, old: readonly OldRow[] | null = []) {
+  const { savedId: pur_id, salesType, lines, inclusive, date } = now
+  if (pur_id === null || salesType === 1) return
+  const rows = stockRows(lines, inclusive, date, bearsTax({ now, facts }, now.chargesGst ? await settledSoFar(pur_id) : null))
+  for (const { prod_id, row } of stockSteps(rows, old ?? []))
+    await (row ? ask('saveStockRowpurchase', { pur_id, ...row }) : ask('deleteStockRowpurchase', { pur_id, prod_id }))
 }
 
 /** The purchase with its totals. Some servers send these only with the list of purchases. */

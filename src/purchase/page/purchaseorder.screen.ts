@@ -11,7 +11,7 @@ import { publishState } from '../../trade/page/published.ts'
 import { isComplete } from '../../trade/rules/bill-state.ts'
 import { offerChallan } from './challan.ts'
 import { focusBox, showGroupDiscounts } from './group-discounts.ts'
-import { purchase, withBookedCost } from './purchase.ts'
+import { bookStock, purchase, withBookedCost } from './purchase.ts'
 
 const jpgOrPdf: PaperKinds = {
   accept: '.jpg,.jpeg,.pdf,image/jpeg,application/pdf',
@@ -65,6 +65,7 @@ await openTradePage(purchase, {
       forceAssetPurchaseIfOrgType5: async () => void (bill.facts.education && bill.change({ salesType: 1 })),
       applyManufacturePurchaseUi: () => {}, // a manufacturer's pop-ups are so from the start
       focusWithAccordion,
+      stock_purchase_entry: (old?: Parameters<typeof bookStock>[1]) => bookStock(bill, old).catch(error => console.error('Stock saving error:', error)),
     })
     publishLive({ customerHasGST: () => bill.now.party !== null && !bill.pricing().untaxed })
   },

@@ -70,3 +70,14 @@ export function stockChanges(rows: readonly StockRow[], old: readonly OldRow[]) 
     gone,
   }
 }
+
+/**
+ * Returns the steps that bring the stock of a saved purchase from `old` to `rows`, in their order: first the products that the purchase had before. A step
+ * without a `row` deletes that of its product.
+ */
+export function stockSteps(rows: readonly StockRow[], old: readonly OldRow[]): { prod_id: number; row?: StockRow }[] {
+  const { written, gone } = stockChanges(rows, old)
+  const isNew = ({ prod_id }: { prod_id: number }) => !old.some(row => row.prod_id === prod_id)
+  const steps = [...written.map(row => ({ prod_id: row.prod_id, row })), ...gone.map(prod_id => ({ prod_id }))]
+  return steps.sort((a, b) => Number(isNew(a)) - Number(isNew(b)) || a.prod_id - b.prod_id)
+}
