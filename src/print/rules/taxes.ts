@@ -36,17 +36,16 @@ export function taxBreakup({ items, customer, docType }: Taxed, withNil = false)
 
 /**
  * Returns the taxes, total and round-off below an invoice's lines, rounded as printed, so that the column adds up exactly. With `withNil`, taxes of 0 % are
- * listed too.
+ * listed too. `isShown` false: no tax is listed.
  */
-export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false) {
+export function addedUp(data: Taxed & Pick<InvoiceData, 'totals'>, meta: PrintMeta, withNil = false, isShown = showsGst(data, meta)) {
   const { subtotal, discount, roundedGrandTotal, cgst, sgst } = data.totals
-  const isShown = showsGst(data, meta)
   const taxes = isShown ? taxBreakup(data, withNil) : []
   // The company may have given up its GSTIN since: what the bill charged still isn't a round-off.
   const tax = roundMoney(isShown ? taxes.reduce((sum, [, amount]) => sum + amount, 0) : cgst + sgst)
   const total = roundMoney(subtotal + tax - discount)
   return {
-    /** By rate. Empty when the company has no GSTIN. */
+    /** By rate. Empty when none is shown. */
     taxes,
     /** All that the bill charged. */
     tax,

@@ -54,13 +54,14 @@ const billed = ({ customer }: InvoiceData, { withState = true, withTax = true } 
   html`${row(customer.cus_name)}${row(customer.cus_addr)}${row(withTax && customer.gst_num && `GST: ${customer.gst_num}`)}${row(withState && customer.state_name)}`
 
 function totals(data: InvoiceData, meta: PrintMeta, last: string, withDiscount = true) {
-  const { discount, subtotal, roundedGrandTotal } = data.totals
-  const { taxes, tax, roundOff } = addedUp(data, meta, true)
+  const { discount, subtotal, roundedGrandTotal, cgst, sgst } = data.totals
+  const isTaxed = showsGst(data, meta) || cgst + sgst > 0 // the company may have given up its GSTIN since
+  const { taxes, tax, roundOff } = addedUp(data, meta, true, isTaxed)
   const rows: (readonly [label: string, amount: number] | false)[] = [
     withDiscount && discount > 0 && ['Discount', discount],
     ['Subtotal', subtotal],
     ...taxes,
-    (showsGst(data, meta) || tax > 0) && ['Total Tax', tax],
+    isTaxed && ['Total Tax', tax],
     ['Round Off', roundOff],
     [last, roundedGrandTotal],
   ]

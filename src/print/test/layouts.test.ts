@@ -72,7 +72,9 @@ test('a bill that charged GST stays a tax invoice when its company joins the com
 
 test('a bill that charged GST is still added up when its company has given up its GSTIN: the tax is no round-off', () => {
   expect(textOf(printed('1', {}, { org: unregistered }))).toContain('Subtotal 10 ₹250.00 Total ₹262.50 Round Off ₹0.50 Grand Total ₹263.00')
-  expect(textOf(printed('2', {}, { org: unregistered }))).toContain('Subtotal ₹250.00 Total Tax ₹12.50 Round Off ₹0.50 Grand Total ₹263.00')
+  expect(textOf(printed('2', {}, { org: unregistered }))).toContain(
+    'Subtotal ₹250.00 CGST 2.5% ₹6.25 SGST 2.5% ₹6.25 Total Tax ₹12.50 Round Off ₹0.50 Grand Total ₹263.00',
+  )
 })
 
 const priced = { gst_price_mode: 1 }
