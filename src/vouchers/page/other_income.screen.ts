@@ -234,6 +234,7 @@ publish({
   editIncome: page.forAddOns.edit,
   deleteIncome: page.forAddOns.remove,
   cancelEdit: page.forAddOns.cancel,
+  loadIncomeList: () => page.reload(),
   downloadIncomeReceipt: printReceipt,
   openIncomeTypeManager: (typed = '') => manageTypes(typed),
 })
