@@ -270,13 +270,17 @@ export const returns = {
   saveSalesReturnAcc: write<Accepted, RefundRecord>('saveSalesReturnAcc_desk', { ...saves, send: data => ({ data }) }),
   getAllSalesReturns: read<ReturnRow[], void, TellsReturns<OfSales>>('getAllSalesReturns_desk', { done: unrefused, otherwise: [] }),
 
-  getpurInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { cus_name: string })[] }>('getPurchaseInvoiceList', { otherwise: [] }),
+  getpurInvoiceList: read<ReturnableBill[], void, { data: (ReturnableBill & { cus_name: string })[] }>('getPurchaseInvoiceList', {
+    done: unrefused,
+    otherwise: [],
+  }),
   getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills | number, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
   getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn | number, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
   savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', saves),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date?: Day }>('getNextPurchaseReturnInvNum_desk', {
+    done: unrefused,
     send: asked => ({ ret_date: asked?.ret_date || '' }),
     otherwise: '',
   }),
@@ -291,7 +295,11 @@ export const returns = {
       otherwise: null,
     },
   ),
-  getWarrantyReturnDetail: read<SavedWarrantyReturn | null, number>('getWarrantyReturnDetail', { send: sales_rt_id => ({ sales_rt_id }), otherwise: null }),
+  getWarrantyReturnDetail: read<SavedWarrantyReturn | null, number>('getWarrantyReturnDetail', {
+    done: unrefused,
+    send: sales_rt_id => ({ sales_rt_id }),
+    otherwise: null,
+  }),
   getAllWarrantyReturns: read<WarrantyRow[]>('getAllWarrantyReturns_desk', { otherwise: [] }),
   saveWarrantyReturnMasSub: write<ReturnSaved, ReturnRecord>('saveWarrantyReturnMasSub', {
     ...saves,
@@ -300,5 +308,5 @@ export const returns = {
   cancelWarrantyReturn: write<Accepted, number>('cancelWarrantyReturn', { ...saves, send: sales_rt_id => ({ sales_rt_id }) }),
 
   /** Returns how much of a product is in stock, over all its batches. */
-  checkStockAvailableForReturn: read<number, { prod_id: number }>('checkStockAvailableForReturn', { otherwise: 0 }),
+  checkStockAvailableForReturn: read<number, { prod_id: number }>('checkStockAvailableForReturn', { done: unrefused, otherwise: 0 }),
 }
