@@ -1,6 +1,8 @@
 // Fills a new order with products that run low, at their last prices, and picks the supplier who delivered last.
 import { askPatiently } from '../../toolkit/page/ask.ts'
+import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { lowStockOrder, restocking } from '../rules/restocking.ts'
 import type { PurchaseOrder } from './purchase-order.ts'
 
@@ -23,9 +25,11 @@ function takePicks() {
 export async function orderLowStock(bill: PurchaseOrder) {
   const picks = takePicks()
   if (picks.length === 0) return
-  const { products, customers } = bill.catalogue
+  focusQuietly(the(bill.view.product)) // what is typed now must not replace the supplier
   const last = await askPatiently('poLastSuppliers', { prodIds: picks.map(({ prod_id }) => Number(prod_id)).filter(id => id > 0) })
-  const { supplier, entries, says } = restocking(picks, last, products, customers)
+  const order = () => restocking(picks, last, bill.catalogue.products, bill.catalogue.customers)
+  if (!order().isWhole) await ui.busy('Loading products…', bill.renewCatalogue) // another PC may have entered them since
+  const { supplier, entries, says } = order()
   if (supplier) await bill.setParty(supplier)
   for (const entry of entries) await bill.addLine(entry)
   bill.change({ source: 1 })

@@ -22,7 +22,7 @@ const later = (one: LastPurchase, other: LastPurchase) =>
 
 /**
  * Returns an order for products that run low. `entries`: its lines. `supplier`: who delivered last. `says`: a sentence about the order for the user. `picks`:
- * the products. `last`: the latest purchase of each product, under the product's id.
+ * the products. `last`: the latest purchase of each product, under the product's id. `isWhole`: all products and the latest supplier are listed.
  */
 export function restocking(picks: readonly LowProduct[], last: Record<string, LastPurchase>, products: readonly Product[], suppliers: readonly Party[]) {
   const known = new Map(products.map(product => [product.id, product]))
@@ -42,5 +42,5 @@ export function restocking(picks: readonly LowProduct[], last: Record<string, La
     elsewhere > 0 && `${elsewhere} item(s) were last bought from another supplier`,
     gone.length > 0 && `Not found: ${gone.join(', ')}`,
   ]
-  return { supplier, entries, says: says.filter(Boolean).join(' · ') }
+  return { supplier, entries, says: says.filter(Boolean).join(' · '), isWhole: gone.length === 0 && Boolean(supplier) === Boolean(latest) }
 }

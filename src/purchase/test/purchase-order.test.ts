@@ -139,4 +139,6 @@ test('products that run low are ordered from the supplier who delivered last, an
     ],
   ])
   expect(says).toBe('3 low stock products added · Supplier: Deccan (supplied most recently) · 1 item(s) were last bought from another supplier · Not found: P8')
+  const isWhole = (supplier: number) => restocking(picks.slice(0, 1), { 1: last(supplier, '2026-05-01', 4) }, shelf, suppliers).isWhole
+  expect([isWhole(50), isWhole(60)]).toEqual([true, false]) // a supplier whom another PC has entered is looked up on the server
 })
