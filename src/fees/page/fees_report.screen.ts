@@ -129,6 +129,12 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
 for (const box of document.querySelectorAll<HTMLElement>('.filters [type=date]')) box.dataset.steps = '' // ↑ and ↓ change the date, and leave the rows alone
-publish({ loadInvoices: page.load })
+publish({
+  loadInvoices: page.load,
+  downloadInvoicePDF(id: number | string) {
+    const bill = page.list.rows().find(row => row.id === Number(id))
+    return bill?.del_flag === 0 ? pdf(bill) : undefined
+  },
+})
 whenLeftEmpty(page.load)
 await page.load()

@@ -23,7 +23,7 @@ const typePrices = ({ ret_sel_price, dis_sel_price, wh_sel_price }: SavedLine) =
 })
 
 /** Returns the print data of a saved bill. When the settings can't be read, it is for the first template, and without terms. */
-async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
+export async function savedPayload(invoiceId: number): Promise<{ templateId: string; payload: InvoiceData } | undefined> {
   const [found, settings] = await Promise.all([must('getInvoiceById', { invoiceId }), ask('getSettings').then(settingsOf)])
   if (!found) throw new Unanswered('Invoice not found')
   const saved = await withNamedAssets(found, () => ask('getActiveBlockSubs')) // without an answer, assets are printed by their numbers

@@ -48,6 +48,16 @@ const withCopy = (failed: string, act: (templateId: string, copy: InvoiceData, f
     await act(templateId, { ...savedCopy(saved, row), templateId }, failed)
   })
 
+const download = withCopy('Failed to open purchase invoice', (templateId, copy, failed) =>
+  InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true, failed }),
+)
+const share = withCopy('Failed to share purchase invoice', shareInvoice)
+/** Returns `act` for add-ons, which name a purchase of the list by its id. */
+const byId = (act: typeof share) => async (id: number | string) => {
+  const bill = recordsOf(page.list.rows()).find(row => row.id === Number(id))
+  if (bill?.del_flag === 0) await act(bill)
+}
+
 const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
 let asked: PurchaseFilter
 const page = reportPage<PurchaseReportRow, PurchaseFilter>({
@@ -84,9 +94,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
         name: 'download',
         label: 'Download Invoice',
         icon: 'bi-file-earmark-pdf',
-        act: withCopy('Failed to open purchase invoice', (templateId, copy, failed) =>
-          InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true, failed }),
-        ),
+        act: download,
         aside: templateAside,
       },
       {
@@ -95,7 +103,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
         icon: 'bi-paperclip',
         act: withPurchase('Failed to download the uploaded invoice', downloadSupplierPaper),
       },
-      { name: 'share', label: 'Share Invoice', icon: 'bi-share', act: withCopy('Failed to share purchase invoice', shareInvoice) },
+      { name: 'share', label: 'Share Invoice', icon: 'bi-share', act: share },
       { name: 'labels', label: 'Print Barcode', icon: 'bi-upc', act: ({ id }) => printPurchaseInvoiceBarcodes(id) },
       { name: 'labelFile', label: 'Download Barcode', icon: 'bi-upc-scan', act: ({ id }) => printPurchaseInvoiceBarcodes(id, 'download') },
     ],
@@ -105,7 +113,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
 })
 nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
-publish({ loadInvoices: page.loadAnew })
+publish({ loadInvoices: page.loadAnew, downloadPurchasePDF: byId(download), sharePurchaseInvoice: byId(share) })
 // Once a row is marked, these keys go on from it, also from the boxes above the list.
 addKeys(
   (['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp'] as const).map(key => ({

@@ -4,7 +4,7 @@ import { customerFilter, whenLeftEmpty } from '../../masters/page/customer-filte
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { placeName } from '../../organisation/rules/places.ts'
 import { offerReportFiles } from '../../print/page/report-files.ts'
-import { previewSaved, printSaved, shareSaved } from '../../print/page/saved-sale.ts'
+import { previewSaved, printSaved, savedPayload, shareSaved } from '../../print/page/saved-sale.ts'
 import { shareReport } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
@@ -87,6 +87,16 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
 })
 const report = () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date())
 offerReportFiles(page.list, report)
-publish({ loadInvoices: page.load })
+publish({
+  loadInvoices: page.load,
+  buildInvoicePdfPayload: async (id: number | string) => (await savedPayload(Number(id)))?.payload,
+  downloadInvoicePDF: (id: number | string) => printSaved(Number(id)),
+  previewInvoicePDF: (id: number | string) => previewSaved(Number(id)),
+  shareInvoice: (id: number | string) => shareSaved(Number(id)),
+  deleteInvoice(id: number | string) {
+    const bill = recordsOf(page.list.rows()).find(row => row.id === Number(id))
+    return bill && !isCancelled(bill) ? cancel(bill) : undefined
+  },
+})
 whenLeftEmpty(page.load)
 await page.load()
