@@ -45,6 +45,23 @@ function render() {
   the('#gpcSavedBadge').hidden = !ewb?.saved && !einv?.saved
 }
 
+/** Reads the stored logins. What the user has typed or saved meanwhile stays. */
+async function read() {
+  const before = rows
+  const { success, message, data } = await ask('getGstPortalCreds')
+  if (rows !== before) return
+  rows = data
+  unread = success ? '' : message || 'Could not be read'
+  const same = box('gpcEinvSame')
+  const isApart = org_id !== undefined && !same.checked
+  const filled = [...the('#gpcBody').querySelectorAll<HTMLInputElement>('input:not([type=checkbox])')].filter(({ value }) => value)
+  const texts = filled.map(({ value }) => value)
+  render()
+  for (const [place, text] of texts.entries()) filled[place]!.value = text
+  if (isApart) same.checked = false
+  showFields()
+}
+
 async function send(changes: LoginChanges, done: string) {
   const { success, message, data } = await ui.busy('Saving…', () => ask('saveGstPortalCreds', { ...changes, org_id: org_id! }))
   if (!success) return ui.alert('Error', message || 'Could not save the login', 'error')
@@ -94,11 +111,7 @@ export const portalLoginPane: Pane = {
       { key: 'Enter', when: () => isHere() && document.activeElement!.matches('#gstPortalLogins input:not([type=checkbox])'), act: () => void save() },
       { key: 'Alt+S', when: isHere, act: '#gpcSaveBtn' },
     ])
-    void ask('getGstPortalCreds').then(({ success, message, data }) => {
-      rows = data
-      unread = success ? '' : message || 'Could not be read'
-      render()
-    })
+    void read()
   },
   show(id) {
     org_id = id
