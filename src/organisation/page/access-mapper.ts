@@ -178,7 +178,7 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   opened = modal
   const removeKeys = addKeys([{ key: 'Ctrl+S', when: () => topModal() === modal, act: () => void save() }]) // the screen's own save never runs
   const closed = openModal(modal)
-  await load(initialType)
+  void load(initialType) // the user may close the pop-up before the answer is there
   await closed
   removeKeys()
   modal.remove()
