@@ -84,6 +84,7 @@ export function installSearch(box: HTMLInputElement) {
     text: ({ label }) => label,
     line: ({ label, section }) => html`${label} <small class="muted">${sections[section]}</small>`,
     pick,
+    first: true,
     get nothing() {
       return box.value.trim() ? `No settings found for "${box.value}"` : undefined
     },
