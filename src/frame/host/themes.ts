@@ -42,9 +42,18 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
       themes: kept.themes.map((theme, place) => ({ id: theme.id, name: `Theme ${place + 1}`, url: urlOf(theme) })),
     }
   }
+  /** The id of the picture that pages were told to show. */
+  let told = ''
   function show(kept = read()) {
     const shown = chosen(kept)
+    told = kept.selected
     tell('theme', shown ? { picture: urlOf(shown), tones: shown.tones, everywhere: kept.applyAll } : null)
+  }
+  /** Returns the pictures. If the shown one was deleted by hand, it also disappears from the screens. */
+  function current() {
+    const kept = read()
+    if (kept.selected !== told) show(kept)
+    return known(kept)
   }
   const change = (kept: Kept) => {
     file.write(kept)
@@ -54,8 +63,8 @@ export function openThemes({ folder, tell }: Pick<Host, 'folder' | 'tell'>, { sh
   show()
 
   const work: WorkOf<typeof themes> = {
-    'home-theme:get': () => known(),
-    'home-theme:get-sync': () => known(),
+    'home-theme:get': current,
+    'home-theme:get-sync': current,
     'home-theme:add'({ picture, extension, tones }) {
       const none = { success: false, added: 0, skipped: [], ...known() }
       if (!picture) return { ...none, canceled: true }

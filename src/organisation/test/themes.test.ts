@@ -47,6 +47,8 @@ test('a picture is kept on this PC, a large one reduced, and shown behind Home a
   expect(kept.map(name => name.split('.')[1])).toEqual(['jpg', 'png'])
   expect(JSON.parse(readFileSync(join(folder, 'home-themes.json'), 'utf8')).themes[0].tones.deep).toBe('26, 43, 77')
   rmSync(join(folder, 'home-themes', `${id}.jpg`))
+  await page.reload()
+  await page.waitForFunction(() => document.documentElement.className === '')
   expect((await ask('home-theme:set-apply-all', true)).answer).toMatchObject({ selected: 'default', selectedUrl: '', themes: [{ name: 'Theme 1' }] })
   await page.waitForFunction(() => document.documentElement.className === '')
   expect((await ask('home-theme:add', null)).answer).toMatchObject({ success: false, canceled: true, themes: [{ name: 'Theme 1' }] })
