@@ -135,7 +135,7 @@ export function updateEntries(keys: Iterable<string>, store: Store, { entryByKey
 
 /** Returns the matches that the server knows and this PC lacks, as pairs: an open bank line, and the entry with the same reference and amount. */
 export function matchesToRestore(entries: readonly Entry[], { lines, matchedAmount }: MatchProgress): [LineNow, Pick][] {
-  const keyOf = ({ ref, amount }: { ref: string; amount: number }) => `${amount} ${ref}`
+  const keyOf = ({ ref, amount }: { ref: string; amount: number }) => `${amount} ${ref.trim()}` // add-ons may have written the line
   const free: ReadonlyMap<string, Entry[]> = groupsOf(
     entries.filter(({ bucket, key }) => bucket === 'matched' && matchedAmount(key) <= 0),
     keyOf,
@@ -144,7 +144,7 @@ export function matchesToRestore(entries: readonly Entry[], { lines, matchedAmou
   // A payment that the bank has sent back is on two lines with one reference: the line on the entry's own side comes first.
   for (const isSameSide of [true, false])
     for (const line of lines) {
-      const alike = line.state === 'open' && line.ref && !found.has(line) ? free.get(keyOf(line)) : undefined
+      const alike = line.state === 'open' && line.ref.trim() && !found.has(line) ? free.get(keyOf(line)) : undefined
       const place = alike?.findIndex(({ dir }) => (dir === line.type) === isSameSide) ?? -1
       if (place >= 0) found.set(line, { entry: alike!.splice(place, 1)[0]!, amount: line.amount })
     }

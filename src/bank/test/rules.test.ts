@@ -155,6 +155,7 @@ test('a matched payment finds its own line again, not that of the money that the
     ['11/05/26', '', 'NEFT returned', 'N7', '', '', 500, ''],
     ['10/05/26', '', 'NEFT', 'N7', '', 500, '', ''],
   ])
+  store.lines[1]!.ref = ' N7 ' // as an add-on may write it
   const entries = entriesOf(lists({ expense: [{ id: 9, in_bank: 500, bank_ref_no: 'N7', match_stat: 1 }] }))
   expect(matchesToRestore(entries, matchProgress(store, entries)).map(([line]) => line.desc)).toEqual(['NEFT'])
 })
