@@ -40,11 +40,11 @@ export const amountHeads: Record<keyof Amounts, string> = { gross: 'Gross', pf: 
 /** The beginning of a day after the year 9999, as a cell with a date has it: "+010000-0". */
 const tooLate = /^\+\d{6}-/
 
-/** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "never" for a number or a date that is no day. */
+/** Returns the day in a workbook's cell as "2026-12-19". '' for any other text, and "—" for a number or a date that is no day. */
 function dayIn(cell: SheetCell) {
-  if (typeof cell === 'string') return written.test(cell.trim()) ? cell.trim() : tooLate.test(cell) ? 'never' : ''
+  if (typeof cell === 'string') return written.test(cell.trim()) ? cell.trim() : tooLate.test(cell) ? '—' : ''
   const date = new Date(Date.UTC(1899, 11, 30) + Math.floor(cell) * 86_400_000)
-  return Number.isNaN(date.getTime()) ? 'never' : date.toISOString().slice(0, -14)
+  return Number.isNaN(date.getTime()) ? '—' : date.toISOString().slice(0, -14)
 }
 
 /**
