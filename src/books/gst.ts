@@ -71,6 +71,8 @@ interface Stored extends Omit<TaxedLine, 'igst'>, Pick<TaxedDocument, 'number' |
 
 /** Returns SQL for the day of a date into which other programs on the same books also write the time. */
 const dayOf = (date: string) => `SUBSTR(${date}, 1, 10)`
+/** Returns SQL that is true for such a date in a period. The period's first and last day are bound. The first is compared as it is, so that an index serves. */
+export const inPeriod = (date: string) => `${date} >= ? AND ${dayOf(date)} <= ?`
 
 const buyer = 'c.id AS party, c.cus_name AS name, c.gst_num, c.state_code'
 /** Of sold assets the lines name items, not the products with the same ids. */
@@ -85,7 +87,7 @@ const soldIn = (bills: string, lines: string, accounts: string, which: string) =
   FROM ${bills} b JOIN ${accounts} a ON a.inv_id = b.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = b.cus_id
   JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0
   LEFT JOIN prod_mas p ON p.id = l.prod_id AND b.sales_type = 0 LEFT JOIN block_sub i ON i.id = l.prod_id AND b.sales_type = 1
-  WHERE b.del_flag = 0${which} AND ${dayOf('b.inv_date')} BETWEEN ? AND ? ORDER BY b.inv_date, b.id, l.id`
+  WHERE b.del_flag = 0${which} AND ${inPeriod('b.inv_date')} ORDER BY b.inv_date, b.id, l.id`
 /**
  * SQL for the bills that a return declares. Estimates are none, unless one charges GST, as when that was switched on with goods on it already: tax that is
  * collected is declared.
@@ -111,7 +113,7 @@ const returned = `SELECT ${noteOf.id} AS doc, r.id AS entry, r.sales_return_inv_
   FROM sales_return_mas r ${noteOf.join} JOIN sales_return_acc a ON a.sales_rt_id = r.id AND a.del_flag = 0
   JOIN bill_mas b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id
   JOIN sales_return_sub l ON l.sales_rt_id = r.id AND l.del_flag = 0 LEFT JOIN prod_mas p ON p.id = l.prod_id
-  WHERE r.del_flag = 0 AND ${isDeclared} AND ${dayOf('r.salesrt_date')} BETWEEN ? AND ? ORDER BY day, doc, r.id, l.id`
+  WHERE r.del_flag = 0 AND ${isDeclared} AND ${inPeriod('r.salesrt_date')} ORDER BY day, doc, r.id, l.id`
 
 const isBorne = 'a.tot_cgst + a.tot_sgst = 0 AND b.tot_cgst + b.tot_sgst > 0'
 /** What suppliers charged, assets too. */
@@ -367,7 +369,7 @@ function seriesOf(papers: readonly Paper[]): PaperSeries[] {
  */
 export async function papersIssued(db: Database, { from, to }: Span) {
   const bills = await db.query<Paper>(
-    `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND ${dayOf('b.inv_date')} BETWEEN ? AND ? ORDER BY b.inv_date, b.id`,
+    `SELECT b.inv_num AS number, b.del_flag FROM bill_mas b WHERE ${isDeclared} AND b.inv_num <> '' AND ${inPeriod('b.inv_date')} ORDER BY b.inv_date, b.id`,
     from,
     to,
   )
@@ -379,7 +381,7 @@ export async function papersIssued(db: Database, { from, to }: Span) {
   // A credit note can't be cancelled: a deleted row is only a bill that was taken off one.
   const notes = await db.query<Paper>(
     `SELECT h.sales_return_inv_num AS number, 0 AS del_flag FROM sales_return_mas h JOIN bill_mas b ON b.id = h.inv_id
-     WHERE h.del_flag = 0 AND ${isDeclared} AND h.sales_return_inv_num <> '' AND ${dayOf('h.salesrt_date')} BETWEEN ? AND ? ORDER BY h.salesrt_date, h.id`,
+     WHERE h.del_flag = 0 AND ${isDeclared} AND h.sales_return_inv_num <> '' AND ${inPeriod('h.salesrt_date')} ORDER BY h.salesrt_date, h.id`,
     from,
     to,
   )
@@ -428,10 +430,10 @@ export async function inputDocuments(db: Database, { from, to }: Span): Promise<
        -SUM(CASE a.tax_type WHEN 1 THEN a.tot_cgst + a.tot_sgst ELSE 0 END), -SUM(CASE a.tax_type WHEN 1 THEN 0 ELSE a.tot_cgst END),
        -SUM(CASE a.tax_type WHEN 1 THEN 0 ELSE a.tot_sgst END)
      FROM purchase_return_mas h JOIN purchase_return_acc a ON a.sales_rt_id = h.id AND a.del_flag = 0 JOIN cus_mas c ON c.id = h.cus_id
-     WHERE h.del_flag = 0 AND ${dayOf('h.salesrt_date')} BETWEEN ? AND ? GROUP BY CASE WHEN h.group_id > 0 THEN -h.group_id ELSE h.id END UNION ALL
+     WHERE h.del_flag = 0 AND ${inPeriod('h.salesrt_date')} GROUP BY CASE WHEN h.group_id > 0 THEN -h.group_id ELSE h.id END UNION ALL
      SELECT 'Other Income', 4, o.id, c.gst_num, COALESCE(c.cus_name, NULLIF(o.other_cus_name, ''), o.inc_descr), CONCAT(o.id, ''), ${dayOf('o.other_date')},
        o.other_amt + o.cgst + o.sgst, o.other_amt, ${taxesOf('o.tax_type', 'o.cgst', 'o.sgst')}
-     FROM other_income o LEFT JOIN cus_mas c ON c.id = o.cus_id WHERE o.del_flag = 0 AND o.cgst + o.sgst <> 0 AND ${dayOf('o.other_date')} BETWEEN ? AND ?
+     FROM other_income o LEFT JOIN cus_mas c ON c.id = o.cus_id WHERE o.del_flag = 0 AND o.cgst + o.sgst <> 0 AND ${inPeriod('o.other_date')}
      ORDER BY part, inv_date, id`,
     from,
     to,
