@@ -875,6 +875,8 @@ test('what another program has dated with a time belongs to its day also among t
   const { data } = await cloud.userApi('getGstWorkbook_desk', { fromDate: last, toDate: last })
   expect(await ask('getInvoiceReport', { fromDate: last, toDate: last })).toMatchObject([{ inv_num: 'X1' }])
   expect(data).toMatchObject({ returns: [{ day: last }], inputs: [{ inv_date: last }], series: { invoices: [{ total: 1 }], creditNotes: [{ total: 1 }] } })
+  const { data: beside } = await cloud.userApi('getTaxEntries_desk', { fromDate: last, toDate: last })
+  expect(beside).toContainEqual(expect.objectContaining({ reason: 'unpaid', number: 'X1', day: last }))
   await db.insert('bill_mas', { cus_id: 1001, inv_date: last, inv_num: 'X2', grand_tot_amt: 20 })
   expect(await ask('getChartData', undefined)).toMatchObject({ salesTrend: { values: [1200] } })
 })
