@@ -64,6 +64,9 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
   let runs: TodaysRun[] | undefined
   let marked: number | undefined
   let known: Known | undefined
+  /** Counts how often the day was read, which is done after each change: a record from an earlier round lacks the change. */
+  let round = 0
+  let knownIn = 0
   let reading: Promise<void> | undefined
   let failed = ''
   /** The day on this PC's clock, which may differ from the server's. */
@@ -85,10 +88,14 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       stay()
     },
   )
-  const know = latest(readShop, found => {
-    known = found
-    draw.shop()
-  })
+  const know = latest(
+    async (shop: RunCustomer) => ({ begun: round, found: await readShop(shop) }),
+    ({ begun, found }) => {
+      known = found
+      knownIn = begun
+      draw.shop()
+    },
+  )
 
   const day = {
     meta,
@@ -149,6 +156,7 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
     },
     /** Reads the day again. If the server doesn't answer, the page stays as it is. `quietly`: without a message, for the user has just had one. */
     async load(quietly = false) {
+      round++
       try {
         await read()
       } catch (error) {
@@ -188,10 +196,10 @@ export function openDay(meta: DayMeta, start: Start, draw: Record<'day' | 'shop'
       draw.shop()
       if (day.shop) reading = know(day.shop)
     },
-    /** Returns the record of a visit. Throws when it can't be read. */
+    /** Returns the record of a visit, with all that was saved until now. Throws when it can't be read. */
     async visitOf({ shop }: Call) {
       if (shop.cus_id === marked) await reading
-      if (shop.cus_id === marked && known?.visit) return known.visit
+      if (shop.cus_id === marked && knownIn === round && known?.visit) return known.visit
       return must('beatVisitGet', { visit_id: shop.visit!.id })
     },
     /** Returns false on a page that was left open over night, and opens the new day instead. */

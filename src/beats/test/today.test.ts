@@ -199,6 +199,28 @@ test('what was noted during a visit stays when the customer turns out to be away
   expect(await db.query('SELECT notes FROM beat_visit ORDER BY id DESC LIMIT 1')).toEqual([{ notes: 'Ask for Ravi\nShop closed' }])
 })
 
+test('on a slow line a note that was just saved is there when it is opened again, and its reason isn’t asked for once more', async () => {
+  const { page, cloud, sent, shows, stands, mark } = await openDay()
+  await stands([12.3, 76.6])
+  await mark(stores)
+  await press(page, 'Enter')
+  await shows('#shop ::-p-text(No order yet)')
+  cloud.misbehave('beatToday_desk', 'slow')
+  await press(page, 'Alt+J')
+  await page.locator('#noteText').fill('Ask for Ravi')
+  await page.locator('#noteReason').fill('Price issue')
+  await press(page, 'Alt+S')
+  await page.waitForSelector('#visitNote', { hidden: true })
+  await press(page, 'Alt+J')
+  await shows('#visitNote')
+  expect(await page.$eval('#noteText', box => (box as HTMLTextAreaElement).value)).toBe('Ask for Ravi')
+  await press(page, 'Escape')
+  await page.waitForSelector('#visitNote', { hidden: true })
+  await press(page, 'Alt+V')
+  await shows('.say-toast ::-p-text(Visit completed)')
+  expect(sent('beatVisitEnd_desk')).toHaveLength(1)
+})
+
 test('Check Stock shows no figures of an earlier search when it is opened again', async () => {
   const { page, shows, mark } = await openDay()
   await mark(stores)
