@@ -1,5 +1,6 @@
 // Answers what only companies with a database of their own can ask.
 import type { Database } from '../../books/database.ts'
+import { inPeriod } from '../../books/gst.ts'
 import { heads } from '../../books/heads.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
@@ -132,7 +133,7 @@ export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
       `SELECT gst_group, prod_name, SUM(qty) AS total_qty, ROUND(SUM(tot_price), 2) AS total_amount FROM (
          SELECT CASE WHEN c.p_class = 'Quality Plate' THEN 'Quality Plate' ELSE 'Scrap Plate' END AS gst_group, p.prod_name, p.id, l.qty, l.tot_price
          FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id AND c.cus_cat <> 1
-         JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND SUBSTR(b.inv_date, 1, 10) BETWEEN ? AND ?
+         JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND ${inPeriod('b.inv_date')}
        ) sold GROUP BY gst_group, prod_name, id ORDER BY gst_group DESC, prod_name, id`,
       String(fromDate || '0000-01-01'),
       String(toDate || '9999-12-31'),
