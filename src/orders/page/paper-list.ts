@@ -117,7 +117,7 @@ export const byId =
 
 /**
  * Returns `act` for add-ons like `byId`, but for each document that the server has: also for those of other days than the list shows, and before the list is
- * read. `act` uses only the document's id.
+ * read. `act` then has only the document's id.
  */
 export const byAnyId = (page: Parameters<typeof byId>[0], act: (row: PaperRow) => unknown) => (id: number | string) =>
   page.list.rows().some(row => row.id === Number(id)) ? byId(page, act)(id) : act({ id: Number(id), cus_name: '' } as PaperRow)
