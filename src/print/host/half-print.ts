@@ -20,7 +20,7 @@ export function openHalfPrint({ cloud, printers, windows }: Pick<Host, 'cloud' |
   async function isHalfPagePrintEnabled() {
     if (!known || Date.now() - known.at > KEPT_MS) {
       known = undefined
-      await cloud.userApi('getSettings')
+      for (let tries = 2; tries > 0 && !known; tries--) await cloud.userApi('getSettings') // after one passing failure the whole sheet would be printed
     }
     return known?.settings.half_page_print_enabled === true
   }

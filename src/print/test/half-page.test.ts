@@ -108,6 +108,7 @@ test.each([
 test('a bill is printed on half a sheet, and its lower half after the sheet was turned over, also when the user is on another page by then; when the printer does not take that half, the whole bill opens as a PDF', async () => {
   const { ask, page, cloud, printers, desktop, origin } = await withPrinter()
   await cloud.books().insert('app_settings', { name: 'half_page_print_enabled', value: '1' })
+  cloud.misbehave('getSettings', 'drop', 1)
   const print = async (answer: string) => {
     printers.printed.length = 0
     const reply = ask<PrintReply>('print-invoice-template5', aBill({ directPrint: true }))
