@@ -19,7 +19,9 @@ const askInPause = <Module, Answer>(load: Promise<Module>, ask: (module: Module)
   })
 
 publish({
-  askBillPrinter: (question: PrinterQuestion) => askInPause(import('./ask-printer.ts'), ({ askBillPrinter }) => askBillPrinter(question)),
+  /** Without printers to choose from nothing is asked: add-ons may call it, too. */
+  askBillPrinter: async (question: PrinterQuestion) =>
+    question.printers.length > 0 ? askInPause(import('./ask-printer.ts'), ({ askBillPrinter }) => askBillPrinter(question)) : undefined,
   askFlipSheet: () => askInPause(import('./ask-flip.ts'), ({ askFlipSheet }) => askFlipSheet()),
 })
 installPrintStamp()
