@@ -192,12 +192,13 @@ export async function openingAndClosingStock(db: Database, { from, to }: Span) {
 /** Returns the balance of a ledger, above 0 when it adds to its group and below 0 when it lowers the group. */
 export const onGroupSide = ({ debit, group: { acc_main_id, stat } }: Ledger) => ((stat === 1) === (acc_main_id === 1) ? debit : -debit)
 
-/** Assets sold above and below what they stood for in the books; one doesn't make up for the other. */
-const soldAssets = (db: Database, { from = '', to }: Span) =>
+/** Assets sold above and below what they stood for in the books; one doesn't make up for the other. Blocks that neither gained nor lost are left out. */
+export const soldAssets = (db: Database, { from = '', to }: Span) =>
   db.query<{ id: number; block_name: string; total_profit: number; total_loss: number }>(
     `SELECT k.id, k.block_name, ROUND(SUM(CASE WHEN amount > 0 THEN amount ELSE 0 END), 2) AS total_profit,
        ROUND(SUM(CASE WHEN amount < 0 THEN -amount ELSE 0 END), 2) AS total_loss
-     FROM ${besideHeads} p JOIN block_mas k ON k.id = p.ledger_id WHERE ledger = 'gain' AND amount <> 0 AND day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
+     FROM ${besideHeads} p JOIN block_mas k ON k.id = p.ledger_id WHERE ledger = 'gain' AND day BETWEEN ? AND ? GROUP BY k.id, k.block_name
+     HAVING total_profit > 0 OR total_loss > 0`,
     from,
     to,
   )

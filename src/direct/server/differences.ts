@@ -6,7 +6,7 @@ import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
-import { allLedgers, isCompany, ledgerHead, type Span, soldLedgers } from '../../books/statements.ts'
+import { allLedgers, isCompany, ledgerHead, type Span, soldAssets, soldLedgers } from '../../books/statements.ts'
 import { endOf, movesGoods, placeOf, stockOf } from '../../books/stock.ts'
 import { activeYear, needOpenYear } from '../../books/years.ts'
 import type { MenuAccessRow } from '../../core/operations.ts'
@@ -448,25 +448,18 @@ const soldLines = (['sale', 'feeBill'] as const)
   })
   .join(' UNION ALL ')
 
-/** Returns what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning. */
-const soldBlocks =
-  (usual: Answer): Answer =>
-  async (request, at) => {
-    const [{ fy_id }] = (await at.db.query('SELECT MIN(id) AS fy_id FROM fy_mas WHERE del_flag = 0')) as [Request]
-    const asked = Number(request.fy_id) ? request : { ...request, fy_id, customFrom: '0000-01-01', customTo: '9999-12-31' }
-    return changed<{ block_name: string; total_profit: number; total_loss: number }[]>(async (blocks, _request, db) => {
-      const { from, to } = await yearOf(db, asked)
-      const sold = await db.query<{ block_id: number; block_name: string; total_sale_value: number; total_book_value: number }>(
-        `SELECT k.id AS block_id, k.block_name, ROUND(SUM(l.tot_price), 2) AS total_sale_value, ROUND(SUM(l.worth), 2) AS total_book_value
-         FROM (${soldLines}) l JOIN block_sub i ON i.id = l.prod_id JOIN block_mas k ON k.id = i.block_id
-         WHERE l.day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
-        from,
-        to,
-      )
-      const whole = blocks.map(block => ({ ...sold.find(({ block_name }) => block_name === block.block_name), ...block, acc_mn_id: 3 }))
-      return whole.sort(inOrderOf(({ block_name }) => [block_name]))
-    })(usual)(asked, at)
-  }
+/** Answers what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning. */
+const soldBlocks: Answer = async (request, { db }) => {
+  const { from, to } = Number(request.fy_id) ? await yearOf(db, request) : { from: '0000-01-01', to: '9999-12-31' }
+  const sold = await db.query<{ block_id: number; total_sale_value: number; total_book_value: number }>(
+    `SELECT i.block_id, ROUND(SUM(l.tot_price), 2) AS total_sale_value, ROUND(SUM(l.worth), 2) AS total_book_value
+     FROM (${soldLines}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.day BETWEEN ? AND ? GROUP BY i.block_id`,
+    from,
+    to,
+  )
+  const blocks = (await soldAssets(db, { from, to })).map(({ id, ...block }) => ({ ...sold.find(({ block_id }) => block_id === id), ...block, acc_mn_id: 3 }))
+  return done(blocks.sort(inOrderOf(({ block_name }) => [block_name])))
+}
 
 // ---- the day book
 
@@ -962,7 +955,7 @@ export const differently: Differently = {
   getOtherIncomeById_desk: withMoney,
   updateOtherIncome_desk: usual => withMoney(entered.updateOtherIncome_desk!(usual)),
   deleteOtherIncome_desk: usual => withMoney(entered.deleteOtherIncome_desk!(usual)),
-  getBlockProfitLoss_desk: usual => withAssets(soldBlocks(usual)),
+  getBlockProfitLoss_desk: () => withAssets(soldBlocks),
   getActiveBlockSubs_desk: withAssets,
   getActiveBlockSubssalesdrop_desk: withAssets,
   getOldBlockAmountsForAccounting_desk: withAssets,

@@ -1101,6 +1101,18 @@ test('the gain on one asset and the loss on another are not set off against each
     const sold = { total_sale_value: 125_000, total_book_value: 130_000, total_profit: 10_000, total_loss: 15_001 }
     expect(await ask('getBlockProfitLoss')).toMatchObject([sold])
   }
+
+  // A second block has the same name.
+  const [first] = await db.find('block_mas', { id: 1 })
+  const block_id = await db.insert('block_mas', { ...first!, id: undefined, blk_amt: 0 })
+  const prod_id = await db.insert('block_sub', { block_id, item_name: 'Lathe', prod_price: 100 })
+  const last = await db.insert('bill_mas', { cus_id: party, inv_date: day, sales_type: 1, grand_tot_amt: 150 })
+  await db.insert('acc_mas', { inv_id: last, cus_id: party, inv_amt: 150, date: day })
+  await db.insert('bill_det', { bill_mas_id: last, prod_id, qty: 1, tot_price: 150 })
+  expect(await ask('getBlockProfitLoss')).toMatchObject([
+    { block_id: 1, total_sale_value: 125_000 },
+    { block_id, total_sale_value: 150, total_book_value: 100, total_profit: 50, total_loss: 0 },
+  ])
 })
 
 test('an opening entry of an earlier year can still be corrected, as every entry can', async () => {
