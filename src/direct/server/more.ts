@@ -2,10 +2,11 @@
 import type { Database } from '../../books/database.ts'
 import { inPeriod } from '../../books/gst.ts'
 import { heads } from '../../books/heads.ts'
+import { returnedIn } from '../../books/returns.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
 import { statements } from '../../server/statements.ts'
-import { addDays } from '../../toolkit/rules/calendar.ts'
+import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
 import { dateFilter, formatDateLocal, formatDateSafe, headLines } from './ledgers.ts'
@@ -72,10 +73,12 @@ const grossProfitRatio: Answer = async (_request, at) => {
   const grossProfit = roundMoney(closing + side(1) - opening - side(0))
   return done({ grossProfit, netSales, ratio: netSales ? (grossProfit / netSales) * 100 : 0 })
 }
-/** Answers how often the stock was turned over. The closing stock is taken off the cost of goods. */
+/** Answers how often the stock was turned over. The closing stock is taken off the cost of goods, in which purchases count in full. */
 const stockTurnoverRatio: Answer = async (_request, at) => {
-  const { opening: openingStock, closing: closingStock } = await yearOf(at)
-  const { cogs } = await told<{ cogs: number }>(analytics.answers.getCOGS, {}, at)
+  const { fy_id, opening: openingStock, closing: closingStock } = await yearOf(at)
+  const bought = await told<{ cogs: number }>(analytics.answers.getCOGS, {}, at)
+  const [year] = await at.db.query<{ from: Day; to: Day }>('SELECT from_dt AS "from", to_dt AS "to" FROM fy_mas WHERE id = ?', fy_id)
+  const cogs = roundMoney(bought.cogs + (await returnedIn(at.db, 'purchaseReturn', year!)))
   const avgInventory = (openingStock + closingStock) / 2
   return done({ cogs, openingStock, closingStock, avgInventory, ratio: avgInventory > 0 ? (cogs - closingStock) / avgInventory : 0 })
 }
