@@ -1,4 +1,4 @@
-// Reads tables that another program has made as Nivra's own: a day without its time, a missing amount as 0, and a missing text as an empty one, which can be
+// Reads tables that another program has made as Nivra's own: a day without its time, a missing number as 0, and a missing text as an empty one, which can be
 // compared. The tables themselves don't change.
 import type { Kind } from './tables.ts'
 
@@ -21,15 +21,16 @@ const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test
 
 /**
  * Returns SQL that reads a column of another program's table as Nivra expects it, for example with 0 where nothing is stored. Undefined when the column can be
- * read as it is. `kind`: whether Nivra has whole numbers, amounts or texts in the column. `own`: the collation of Nivra's texts.
+ * read as it is. `kind`: whether Nivra has whole numbers, amounts or texts in the column. `own`: the collation of Nivra's texts. `isKey`: true when rows are
+ * looked for by the column.
  */
-export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string) {
+export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string, isKey: boolean) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined
   const mayMiss = nullable === 'YES' && (usual === null || usual === 'NULL')
   if (collation && mayMiss && kind === 'text') return `COALESCE(${compared ?? `"${col}"`}, '')`
-  // Amounts are added up, and never looked for. Numbers that name others stay as they are, or their keys would be of no use.
-  return mayMiss && kind === 'money' ? `COALESCE("${col}", 0)` : compared
+  // Numbers that rows are looked for by stay as they are, or their keys would be of no use.
+  return mayMiss && (kind === 'money' || (kind === 'whole' && !isKey)) ? `COALESCE(${compared ?? `"${col}"`}, 0)` : compared
 }
 
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'

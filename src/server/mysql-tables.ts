@@ -26,6 +26,8 @@ export function mysqlTables(pool: Pool, collation: string) {
   /** The columns of other programs' tables as Nivra reads them, by table. */
   const readings = new Map<string, string>()
   const kindsOf = new Map<string, Record<string, Kind>>()
+  /** The columns by which rows are looked for, by table. */
+  const keysOf = new Map<string, string[]>()
   const asOwn = new Map<string, string>()
   function toAsk(sql: string) {
     if (readings.size === 0) return sql
@@ -74,7 +76,9 @@ export function mysqlTables(pool: Pool, collation: string) {
           if (changes.length > 0) await pool.query(`ALTER TABLE "${table}" ${changes.join(', ')}`)
           const all = { ...kindsOf.get(table), ...columns } // several subsystems may name columns of one table
           kindsOf.set(table, all)
-          const read = own.map(column => ({ name: `"${column.col}"`, as: readingOf(column, all[column.col], collation) }))
+          const soughtBy = [...(keysOf.get(table) ?? []), ...(indexes[table] ?? [])]
+          keysOf.set(table, soughtBy)
+          const read = own.map(column => ({ name: `"${column.col}"`, as: readingOf(column, all[column.col], collation, soughtBy.includes(column.col)) }))
           const added = Object.keys(columns).flatMap(name => (known.has(name) ? [] : `"${name}"`))
           if (read.some(({ as }) => as))
             readings.set(

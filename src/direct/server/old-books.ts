@@ -201,7 +201,7 @@ async function tellStock(db: Database) {
   await db.query(`UPDATE stock_mas SET kind = CASE WHEN pur_id > 0 THEN 'purchase' ELSE 'entry' END, doc_id = CASE WHEN pur_id > 0 THEN pur_id ELSE 0 END,
     batch_id = ${batch('stock_mas')} WHERE kind = ''`)
   await db.query(`UPDATE stock_use_mas SET kind = 'mixed', batch_id = ${batch('stock_use_mas')} WHERE kind = ''`)
-  await db.query(`UPDATE bill_mas SET stock_skip = ${ONLY_IN_DAY_SUM} WHERE sales_type = 0`)
+  await db.query(`UPDATE bill_mas SET stock_skip = ${ONLY_IN_DAY_SUM} WHERE COALESCE(sales_type, 0) = 0`)
 }
 
 // Other programs may still write to the same database. The functions `tell…` that are exported add what Nivra needs to know of new entries. They look first

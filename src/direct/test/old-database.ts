@@ -58,7 +58,7 @@ const tables: Record<string, string> = {
   email_admin: 't:email_id',
   '-uom_mas': 't:uom_name',
 }
-const types: Record<string, string> = { i: 'INT DEFAULT 0', n: 'INT NOT NULL', m: 'DECIMAL(20,2)', t: 'VARCHAR(150)', d: 'DATE', s: 'DATETIME', l: 'TEXT' }
+const types: Record<string, string> = { i: 'INT', n: 'INT NOT NULL', m: 'DECIMAL(20,2)', t: 'VARCHAR(150)', d: 'DATE', s: 'DATETIME', l: 'TEXT' }
 
 function created(name: string, columns: string) {
   const parts = columns.split(/\b(?=[inmtdsl]:)/).flatMap(part =>
@@ -138,7 +138,7 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   stock_mas: ['prod_id qty stock_amt stock_date pur_id', [1, 30, 33.33, '2025-05-10 11:00:00', 1], [2, 10, 25, '2025-05-11 09:00:00', 0]],
   bill_mas: [
     'cus_id inv_num resp_num inv_date discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt sales_type',
-    [1, 'RP/25-26/1', 'RESP-20250601-001', '2025-06-01 19:10:00', 0, 500, 45, 45, 590, 0],
+    [1, 'RP/25-26/1', 'RESP-20250601-001', '2025-06-01 19:10:00', 0, 500, 45, 45, 590, null],
     [1000, 'RP/25-26/2', 'RESP-20260331-001', '2026-03-31 18:30:00', 0, 1000, 90, 90, 1180, 0], // the year's last evening
     [3, 'RP/26-27/1', 'RESP-20260502-001', '2026-05-02 00:00:00', 0, 200, 18, 18, 236, 0],
     [1, 'RP/26-27/2', 'RESP-20260610-001', '2026-06-10 00:00:00', 10, 290, 26.1, 26.1, 342, 0],
@@ -162,7 +162,7 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   ],
   acc_det: [
     'acc_id per_id in_cash in_bank in_credit entry_stat entry_date',
-    [1, 0, 590, 0, 0, 0, '2025-06-01 19:10:00'],
+    [1, 0, 590, 0, 0, null, '2025-06-01 19:10:00'],
     [2, 0, 0, 0, 1180, 0, '2026-03-31 18:30:00'],
     [2, 0, 300, 0, 300, 1, '2026-04-05 12:00:00'],
     [3, 0, 0, 236, null, 0, '2026-05-02 10:00:00'],
@@ -184,7 +184,7 @@ const rows: Record<string, [columns: string, ...rows: Cell[][]]> = {
   exp_mas: [
     'exp_date exp_amt exp_descr inv_id per_sub_id adv_inv_amt adv_id tax_type tax_id cgst sgst',
     ['2026-04-30', 1000, 'Rent', 0, 48, 0, 0, 0, 3, 90, 90],
-    ['2026-05-05', 50, 'Tea', 0, 7, 0, 0, 0, 0, 0, 0],
+    ['2026-05-05', 50, 'Tea', null, 7, 0, 0, null, 0, 0, 0],
     ['2026-06-10', 10, 'Discount Expense', 4, 0, 0, 0, 0, 0, null, null],
   ],
   exp_det: [
