@@ -134,7 +134,7 @@ export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
   done(
     await db.query(
       `SELECT gst_group, prod_name, SUM(qty) AS total_qty, ROUND(SUM(tot_price), 2) AS total_amount FROM (
-         SELECT CASE WHEN c.p_class = 'Quality Plate' THEN 'Quality Plate' ELSE 'Scrap Plate' END AS gst_group, p.prod_name, p.id, l.qty, l.tot_price
+         SELECT CASE WHEN HEX(c.p_class) = HEX('Quality Plate') THEN 'Quality Plate' ELSE 'Scrap Plate' END AS gst_group, p.prod_name, p.id, l.qty, l.tot_price
          FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id AND c.cus_cat <> 1
          JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND ${inPeriod('b.inv_date')}
        ) sold GROUP BY gst_group, prod_name, id ORDER BY gst_group DESC, prod_name, id`,
