@@ -117,15 +117,13 @@ async function read() {
   const [range, standsOn] = [bar.range(), asOn()]
   const { from, to } = standsOn ?? bar.period()
   const earnings = readResultParts({ fy_id, range })
-  const [earned, rows, accounts, sheetResult, org, style] = await Promise.all([
+  const [earned, rows, accounts, sheetResult, org] = await Promise.all([
     earnings,
     previousResult(from, bar.years()).then(previous => must('getBalanceSheet', { fy_id, range: standsOn, previous })),
     must('getBankBreakup', to),
     standsOn ? readResultParts({ fy_id, range: standsOn }).then(netResult) : earnings.then(netResult),
     ask('getOrganisation'),
-    hasLedgerPages(),
   ])
-  hasPages = style
   isEducation = org.org_type === orgTypes.education
   if (isEducation) the('#btnPL').textContent = 'Income & Expenses'
   return {
@@ -138,11 +136,14 @@ async function read() {
 
 const load = latest(
   async () => {
+    const style = hasLedgerPages()
     try {
       return await read()
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return error.message
+    } finally {
+      hasPages = await style // also without statements: the ledger that the user has left for a record opens again
     }
   },
   answer => {

@@ -80,6 +80,17 @@ test('a statement of which a part can’t be read is neither shown nor exported'
   expect(await page.$eval('.earned', earned => earned.textContent)).toBe('Profit ₹ 0.00') // the owner only brought in goods and money
 })
 
+test('back from a record, its ledger opens again, also when the statements can’t be read', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  await page.evaluate(() => {
+    const left = { page: 'combined', rowData: { id: 110, name: 'Rent' }, fromStr: '2026-04-01', toStr: '2027-03-31', openingBalance: 0 }
+    localStorage.setItem('bsVoucherReturn', JSON.stringify({ ...left, savedAt: Date.now() }))
+  })
+  cloud.misbehave('getBalanceSheet_desk', 'refuse', 1)
+  await page.goto(`${origin}/combined`)
+  await page.waitForSelector('#sectionBsVoucherRegister.active ::-p-text(Rent Account)')
+})
+
 test('a cell that an add-on writes has no blank line at its edges or beside a block, also when something is added or removed later', async () => {
   const { page } = await openScreen('combined')
   await drawn(page)
