@@ -20,7 +20,7 @@ th { padding: 3px 5px; border: 1px solid #000; border-width: 1px 1px 1px 0; font
 td { padding: 2px 5px; border-right: 1px solid #000; vertical-align: top; overflow-wrap: anywhere; white-space: pre-wrap }
 :is(th, td).end { border-right: 0 }
 .side { font-size: 9.5pt }
-.amount { text-align: right; white-space: nowrap; overflow-wrap: normal }
+.amount { text-align: right; white-space: pre-line; text-wrap: nowrap; overflow-wrap: normal }
 .day { padding-right: 0; white-space: nowrap }
 .amount.long { padding-left: 0; padding-right: 2px; font-size: 7.5pt; line-height: 10.5pt }
 .amount[colspan] { white-space: pre-wrap; overflow-wrap: anywhere }
