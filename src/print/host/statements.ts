@@ -24,8 +24,8 @@ const withoutNulls = <Model>(model: Model): Model =>
 /** Returns the list with its rows, which may have been sent `ahead`. An add-on may leave out the columns: each cell of the longest row then has one. */
 function wholeTable(given: Partial<TableModel> & { type: 'table' }, ahead: TableRow[] = []): TableModel {
   const { rows = ahead } = given
-  const { columns = Array.from({ length: rows.reduce((most, { cells = [] }) => Math.max(most, cells.length), 1) }, () => ({})) } = given
-  return { ...given, rows, columns }
+  const made = () => Array.from({ length: rows.reduce((most, { cells = [] }) => Math.max(most, cells.length), 1) }, () => ({}))
+  return { ...given, rows, columns: given.columns?.length ? given.columns : made() }
 }
 
 async function pageOf(model: StatementModel, stamp: string) {
