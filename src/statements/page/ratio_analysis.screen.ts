@@ -8,14 +8,22 @@ import { type Face, showGauges } from './gauges.ts'
 const sales = must('getNetSales')
 const parts = sales.then(({ fy_id }) => readResultParts({ fy_id }))
 
+/** What the year has earned, and its stock: a gauge without sales shows them also when the sales can't be read. `fy_id`: the year, as servers name it. */
+const earnedIn = (fy_id: number | '') => parts.catch(() => readResultParts({ fy_id: Number(fy_id) }))
+const stockIn = (fy_id: number | '') =>
+  parts.then(
+    ({ stockData }) => stockData,
+    () => must('getStockPLData', { fy_id: Number(fy_id) }),
+  )
+
 const gauges: [name: string, Promise<Gauge>][] = [
   ['Current Ratio', must('getCurrentRatio').then(currentGauge)],
   ['Quick Ratio', must('getQuickRatio').then(quickGauge)],
   ['Gross Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => grossGauge(parts, netSales))],
   ['Net Profit Ratio', Promise.all([parts, sales]).then(([parts, { netSales }]) => netGauge(parts, netSales))],
-  ['Stock Turnover', Promise.all([must('getCOGS'), parts]).then(([{ cogs }, { stockData }]) => stockGauge(cogs, stockData))],
-  ['Working Capital Turnover', Promise.all([must('getWorkingCapitalData'), parts]).then(([capital, { stockData }]) => workingCapitalGauge(capital, stockData))],
-  ['Debt to Equity', Promise.all([must('getDebtEquityData'), parts]).then(([debt, parts]) => debtGauge(debt, parts))],
+  ['Stock Turnover', must('getCOGS').then(async ({ fy_id, cogs }) => stockGauge(cogs, await stockIn(fy_id)))],
+  ['Working Capital Turnover', must('getWorkingCapitalData').then(async capital => workingCapitalGauge(capital, await stockIn(capital.fy_id)))],
+  ['Debt to Equity', must('getDebtEquityData').then(async debt => debtGauge(debt, await earnedIn(debt.fy_id)))],
 ]
 
 const looks = { low: 'bad', healthy: 'good', high: 'warn' } as const
