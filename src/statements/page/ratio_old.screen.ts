@@ -20,7 +20,7 @@ const parts = sales.then(({ fy_id }) => readResultParts({ fy_id }))
 
 async function debtToEquity() {
   const [debt, years] = await Promise.all([must('getDebtEquityData'), must('getFinancialYears')])
-  const year = years.find(({ id }) => id === debt.fy_id)
+  const year = years.find(({ id }) => id === Number(debt.fy_id))
   return oldDebtGauge(debt, year ? await previousResult(periodOf(year).to, years) : { profit: 0, loss: 0 })
 }
 
