@@ -82,8 +82,9 @@ export function openStatementDocuments() {
       return tabButton(name, label, count, name === tab)
     })
     the('#docTabs').innerHTML = html`${counts}${tabButton('log', 'Activity', undefined, tab === 'log')}`.text
-    the('#btnMatch').textContent = match ? 'Match again' : 'Match with purchases in Nivra'
-    the('#btnMatch').className = `btn ${match ? 'btn-quiet' : 'btn-primary'}`
+    const again = the<HTMLButtonElement>('#btnMatch')
+    if (!again.disabled) again.textContent = match ? 'Match again' : 'Match with purchases in Nivra' // else it says that it is matching
+    again.className = `btn ${match ? 'btn-quiet' : 'btn-primary'}`
     const of = (state: string) => match!.filter(row => row.status === state).length
     the('#matchChips').hidden = !match
     if (match)
