@@ -730,6 +730,9 @@ test('what was prepaid to one payee stands in the statements by what it was for,
     ['Prepaid - Insurance', 800],
     ['Prepaid - Phone', 300],
   ])
+  await db.update('adv_pay', { id: 3 }, { adv_name: '' })
+  const { creditRows } = await ask('getParticularTransactionsl', { per_id: heads.cash, ...year })
+  expect(creditRows.map(({ particulars }: Request) => particulars)).toEqual(['Rent', 'Insurance', 'ADV:3', 'Phone'].map(name => `By Prepaid (${name})`))
 })
 
 test('other programs find parties, later loans and sales in full in the list of ledgers, and screens show what they showed', async () => {
