@@ -26,6 +26,7 @@ const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test
  */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string, isKey: boolean) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
+  if (collation && kind === 'money') return `COALESCE(CAST(NULLIF("${col}", '') AS DECIMAL(20,6)), 0)` // amounts that are kept as texts
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined
   const mayMiss = nullable === 'YES' && (usual === null || usual === 'NULL')
   if (collation && mayMiss && kind === 'text') return `COALESCE(${compared ?? `"${col}"`}, '')`

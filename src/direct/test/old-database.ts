@@ -27,7 +27,7 @@ const tables: Record<string, string> = {
   per_sub: 'i:per_id t:per_sub_name',
   per_mas_trans: 'd:trans_date i:per_id m:per_amt i:fy',
   acc_mas: 's:date i:inv_id m:inv_amt adv_inv_amt i:cus_id adv_id m:tot_cgst tot_sgst',
-  acc_det: 'n:acc_id per_id m:in_cash in_bank in_credit i:entry_stat s:entry_date',
+  acc_det: 'n:acc_id per_id t:in_cash m:in_bank in_credit i:entry_stat s:entry_date',
   exp_mas: 'd:exp_date m:exp_amt t:exp_descr i:inv_id per_sub_id m:adv_inv_amt i:adv_id tax_type tax_id m:cgst sgst',
   exp_det: 'n:exp_id per_id m:in_cash in_bank in_credit i:entry_stat s:entry_date',
   adv_pay: 't:adv_no d:adv_date m:adv_amt rem_adv_amt t:description i:per_sub_id cus_id t:adv_name i:adv_stat inv_id',
