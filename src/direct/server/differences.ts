@@ -770,7 +770,10 @@ const income = changed<{ debitRows: PartyLine[]; creditRows: PartyLine[] }>(asyn
     id,
     bringsDown(own) ? String(args.from || '') : '',
   )
-  return { ...data, ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -before!.sum) }
+  return {
+    ...data,
+    ...ledgerWithTotals('Other Income', id, { debit: named(data.debitRows, 'To'), credit: named(data.creditRows, 'By') }, -roundMoney(before!.sum)),
+  }
 })
 
 /** Also finds accounts that aren't for expenses, such as PF Payable: such companies may spend on each of them. Other receivables are known by their documents. */
