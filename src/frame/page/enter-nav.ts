@@ -1,8 +1,10 @@
 // Forms in which Enter leads to the next field, and from the last one to the button that saves. Add-ons of other makers ask for it by `data-enter-nav`, or by
 // `FormEnterNav`. Between the fields Enter leads as in every form.
-import { usable } from '../../toolkit/page/controls.ts'
+import { shownFor, usable } from '../../toolkit/page/controls.ts'
 import { along, formStops } from '../../toolkit/page/focus-flow.ts'
+import { lackOf } from '../../toolkit/page/incomplete.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 
 export const FormEnterNav = {
   attach(form?: HTMLElement | null) {
@@ -38,12 +40,20 @@ export function installEnterNav() {
     event.preventDefault()
     saverOf(box.form!)?.focus()
   })
-  // The message about an empty box names it, once all boxes have been looked at.
+  // The message about an empty box names it, once all boxes have been looked at. Beside a box that the page has hidden nobody would see it.
+  let isTold = false
   document.addEventListener(
     'invalid',
     ({ target }) => {
       const box = target as HTMLInputElement
-      if (box.matches('form[data-enter-nav] *') && !box.labels?.length && !box.ariaLabel) box.ariaLabel = nameFor(box)
+      if (!box.matches('form[data-enter-nav] *')) return
+      if (!box.labels?.length && !box.ariaLabel) box.ariaLabel = nameFor(box)
+      if (!isTold)
+        setTimeout(() => {
+          isTold = false
+          if (!shownFor(box).checkVisibility()) void ui.alert('Required', lackOf(box.form!))
+        })
+      isTold = true
     },
     true,
   )
