@@ -12,7 +12,7 @@ import { counted } from '../../toolkit/rules/counted.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { refused } from '../../toolkit/rules/operations.ts'
 import type { FeeFrequency } from '../operations.ts'
-import { frequencyName, frequencyOf, offered } from '../rules/frequencies.ts'
+import { choiceFor, frequencyOf, offered } from '../rules/frequencies.ts'
 import '../../toolkit/page/grid.css'
 import './students.css'
 
@@ -32,7 +32,7 @@ const boxes = listBoxes<Fee, 'freq' | 'descr'>({
   last: '#saveAllBtn',
   search,
   columns: {
-    freq: { says: 'Frequency', choices: offered, entered: true, start: ({ saved }) => (saved ? frequencyName(saved.freq_id) : offered[0]) },
+    freq: { says: 'Frequency', choices: offered, entered: true, start: ({ saved }) => choiceFor(saved?.freq_id ?? 0) },
     descr: { says: 'Description', text: true, hint: () => 'Description (optional)', start: ({ saved }) => saved?.descr ?? '' },
   },
   changed: () => count(),

@@ -5,6 +5,7 @@ import { studentLike } from '../../masters/rules/student.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { concessionOf, copyFirstToAll, newFee, newStudent, type PlannedStudent, withOthersPlan } from '../rules/fee-plan.ts'
 import { concessionTexts, sumsOf, toBill } from '../rules/fee-sheet.ts'
+import { choiceFor, frequencyOf } from '../rules/frequencies.ts'
 import { studentLines, studentSheet } from '../rules/student-sheet.ts'
 
 const fees = [
@@ -123,4 +124,9 @@ test('a plan that two PCs change keeps what both have typed', () => {
     { ...typed!, edu_stud_id: 3 },
     there[3],
   ])
+})
+
+test('a saved frequency is kept also when the page does not offer or know it', () => {
+  const saved = [0, 1, 2, 3, 4, 7]
+  expect(saved.map(id => frequencyOf(choiceFor(id)))).toEqual(saved)
 })
