@@ -116,6 +116,8 @@ export interface ClassPlan {
 }
 
 const done = { answer: accepted, otherwise: refusedOrLost }
+/** Add-ons know a lost connection by the words "Network error" alone. */
+const fees = { answer: accepted, otherwise: refused }
 const byId = (id: number) => ({ id })
 const listed = { otherwise: [] }
 /** Sends the ids of a class, a batch and a year as texts: so pages have them from their lists of choices, and so servers were promised them. */
@@ -160,21 +162,21 @@ export const students = {
   getProductFrequencies: read<FeeFrequency[]>('getProductFrequencies_desk', listed),
   saveProductFrequencies: write<Accepted, (Omit<FeeFrequency, 'id'> & { id: number | null })[]>('saveProductFrequencies_desk', {
     send: rows => ({ rows }),
-    ...done,
+    ...fees,
   }),
-  deleteProductFrequency: write<Accepted, number>('deleteProductFrequency_desk', { send: byId, ...done }),
+  deleteProductFrequency: write<Accepted, number>('deleteProductFrequency_desk', { send: byId, ...fees }),
 
   getAvailableFeesForClassBatch: read<{ prd_freq_id: number; prod_name: string; freq_id: number; with_gst?: number }[], ClassAndBatch>(
     'getAvailableFeesForClassBatch_desk',
     ofBatch,
   ),
   generateClassFeeMappings: write<Accepted, ClassAndBatch & { items: { prd_freq_id: number; prod_Amt: number }[] }>('generateClassFeeMappings_desk', {
-    ...done,
+    ...fees,
     send: withIds,
   }),
   getClassFeeMappings: read<ClassFee[]>('getClassFeeMappings_desk', listed),
-  updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', done),
-  deleteClassFeeMapping: write<Accepted, number>('deleteClassFeeMapping_desk', { send: byId, ...done }),
+  updateClassFeeMappingAmount: write<Accepted, { id: number; prod_Amt: number }>('updateClassFeeMappingAmount_desk', fees),
+  deleteClassFeeMapping: write<Accepted, number>('deleteClassFeeMapping_desk', { send: byId, ...fees }),
 
   getClassFeeMappingsForGrid: read<FeeColumn[], ClassAndBatch>('getClassFeeMappingsForGrid_desk', ofBatch),
   /** Reads a class's plan for a period, with every student of the class. */
@@ -188,11 +190,11 @@ export const students = {
     PlanOf & { edu_bill_id: number; inv_date: Day; cron_date: string; students: (PlannedStudent & { total_amount: number | string })[] }
   >('saveJoinStudent', { done: ({ success }) => success === true, ...asReplied }),
   generateEduBill: write<Accepted & HaveAlready, ClassBill>('generateEduBill_desk', {
-    ...done,
+    ...fees,
     send: withIds,
     otherwise(message, reply) {
       const { paid, billed } = (reply.data ?? {}) as HaveAlready
-      return { ...done.otherwise(message, reply), ...(paid && { paid }), ...(billed && { billed }) }
+      return { ...refused(message), ...(paid && { paid }), ...(billed && { billed }) }
     },
   }),
 }

@@ -1,4 +1,5 @@
 // Assigns fees and their amounts to a class and batch, step by step. The assigned fees are listed below.
+import { lostOr } from '../../masters/page/why-unsaved.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { ignoreSecondClick } from '../../toolkit/page/double-tap.ts'
@@ -110,7 +111,7 @@ const leaves: (() => Promise<unknown>)[] = [
     const { success, message } = await ui.busy('Generating fee schedule...', () => ask('generateClassFeeMappings', { ...of(), items }))
     if (!success) {
       await load() // it may have been done all the same
-      return void (await ui.alert('Failed', message || 'Could not generate fee schedule', 'error'))
+      return void (await ui.alert('Failed', lostOr(message) || 'Could not generate fee schedule', 'error'))
     }
     ui.toast('Fee Schedule Created', 'success', `${items.length} fee(s) assigned to ${textOf('class')} (${textOf('batch')})`, 1800)
     for (const choice of ['class', 'batch'] as const) selectOf(choice).value = ''

@@ -1,5 +1,6 @@
 // The fee sheet of a class: a row for each student, a column for each fee. All students are billed at once.
 import { warnCap } from '../../frame/page/number-boxes.ts'
+import { lostOr } from '../../masters/page/why-unsaved.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
@@ -275,7 +276,7 @@ async function bill(isAgreed = false) {
     elsewhere = [...elsewhere, ...paid.filter(fee => !without.includes(fee)).flatMap(({ bills }) => bills.map(({ id }) => id))]
     return bill(true)
   }
-  if (!success) return ui.alert('Failed', message || 'Could not generate fee structure', 'error')
+  if (!success) return ui.alert('Failed', lostOr(message) || 'Could not generate fee structure', 'error')
   ui.toast('Fee Structure Generated', 'success', `${students.length} student(s) billed successfully`, 2000)
   boxes.clear()
   await load()
