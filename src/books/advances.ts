@@ -5,7 +5,7 @@ import { compareMoney, money, roundMoney, sumOf } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate } from '../toolkit/rules/received.ts'
 import { rebook } from './balances.ts'
-import type { Database } from './database.ts'
+import { type Database, dayPart } from './database.ts'
 import { documents, entriesOf, type Paid } from './documents.ts'
 import { advanceSides, heads } from './heads.ts'
 import { type Split, writeSplit } from './money.ts'
@@ -136,7 +136,7 @@ export const openAdvances = (db: Database, head: number, party: number, withoutB
     `SELECT a.id, a.adv_no, a.adv_date, a.rem_adv_amt, c.cus_name, d.in_cash, d.in_bank
      FROM adv_pay a JOIN cus_mas c ON c.id = a.cus_id JOIN adv_det d ON d.adv_id = a.id AND d.entry_stat = 0 AND d.del_flag = 0
      WHERE a.del_flag = 0 AND a.per_sub_id = ? AND a.adv_stat = 0 AND a.cus_id = ? AND a.rem_adv_amt > 0 AND (? IS NULL OR a.inv_id <> ?)
-     ORDER BY a.adv_date, a.id`,
+     ORDER BY ${dayPart('a.adv_date')}, a.id`,
     head,
     party,
     withoutBill || null,
@@ -168,7 +168,7 @@ export async function setRemainder(db: Database, id: number, amount: number, exp
  */
 export async function useAdvances(db: Database, head: number, party: number, amount: number) {
   const open = await db.query<Advance>(
-    'SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY adv_date, id',
+    `SELECT * FROM adv_pay WHERE per_sub_id = ? AND cus_id = ? AND adv_stat = 0 AND del_flag = 0 AND rem_adv_amt > 0 ORDER BY ${dayPart('adv_date')}, id`,
     head,
     party,
   )
@@ -188,7 +188,7 @@ export async function useAdvances(db: Database, head: number, party: number, amo
  */
 export async function freeAdvances(db: Database, head: number, party: number, first: number, amount: number) {
   const advances = await db.query<Advance>(
-    'SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND adv_stat = 0 AND cus_id = ? ORDER BY id = ? DESC, adv_date DESC, id DESC',
+    `SELECT * FROM adv_pay WHERE del_flag = 0 AND per_sub_id = ? AND adv_stat = 0 AND cus_id = ? ORDER BY id = ? DESC, ${dayPart('adv_date')} DESC, id DESC`,
     head,
     party,
     first,

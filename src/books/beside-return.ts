@@ -2,9 +2,9 @@
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
 import { compareMoney, sumOf } from '../toolkit/rules/inr.ts'
-import type { Database } from './database.ts'
+import { type Database, dayPart, inPeriod } from './database.ts'
 import { documents, entriesOf, type Kind, postingsOf } from './documents.ts'
-import { inPeriod, isDeclared, noteOf, type Span, type TaxedDocument, taxedBills, taxedFees, taxedReturns, taxesOf } from './gst.ts'
+import { isDeclared, noteOf, type Span, type TaxedDocument, taxedBills, taxedFees, taxedReturns, taxesOf } from './gst.ts'
 import { heads } from './heads.ts'
 
 export const taxes = ['igst', 'cgst', 'sgst'] as const
@@ -124,9 +124,9 @@ export async function taxEntries(db: Database, span: Span): Promise<TaxEntry[]> 
 
   for (const { kind, table, accounts, which } of bills) {
     const rows = await db.query<Omit<TaxEntry, 'reason' | 'kind' | 'isInput'>>(
-      `SELECT b.id, b.inv_num AS number, b.inv_date AS day, COALESCE(c.cus_name, '') AS name, ${taxesOf('c.tax_type', 'b.tot_cgst', 'b.tot_sgst')}
+      `SELECT b.id, b.inv_num AS number, ${dayPart('b.inv_date')} AS day, COALESCE(c.cus_name, '') AS name, ${taxesOf('c.tax_type', 'b.tot_cgst', 'b.tot_sgst')}
        FROM ${table} b LEFT JOIN ${accounts} a ON a.inv_id = b.id AND a.del_flag = 0 LEFT JOIN cus_mas c ON c.id = b.cus_id
-       WHERE a.id IS NULL AND b.del_flag = 0${which} AND ${inPeriod('b.inv_date')} ORDER BY b.inv_date, b.id`,
+       WHERE a.id IS NULL AND b.del_flag = 0${which} AND ${inPeriod('b.inv_date')} ORDER BY day, b.id`,
       span.from,
       span.to,
     )

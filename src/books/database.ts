@@ -38,5 +38,10 @@ export interface Database {
 /** Returns ids as SQL to look among: `id IN ${among(ids)}`. The list may be empty, or longer than what can be bound. */
 export const among = (ids: readonly unknown[]) => `(${ids.map(id => Number(id) || 0).join(', ') || 'NULL'})`
 
+/** Returns SQL for the day of a date into which other programs on the same books also write the time. */
+export const dayPart = (date: string) => `SUBSTR(${date}, 1, 10)`
+/** Returns SQL that is true for such a date in a period. The period's first and last day are bound. The first is compared as it is, so that an index serves. */
+export const inPeriod = (date: string) => `${date} >= ? AND ${dayPart(date)} <= ?`
+
 /** Returns SQL that joins the values of a group into one text, with `by` between them. It replaces commas, because databases agree on no other separator. */
 export const inOneText = (value: string, by: string) => `SUBSTR(REPLACE(GROUP_CONCAT('${by}' || ${value}), ',${by}', '${by}'), ${by.length + 1})`

@@ -1,6 +1,7 @@
 // The kinds of documents that carry money, and what each of them posts, on both sides. Every ledger, balance, statement and the day book is a sum or a list
 // over these postings: a new kind has its row here, and is in all of them then. Its names are in its row of `records.ts`.
 import { type BookedName, recordKinds, type records } from '../toolkit/rules/records.ts'
+import { dayPart } from './database.ts'
 import { heads } from './heads.ts'
 
 /** Ledgers that are no heads. Their ids are those of their own masters. */
@@ -187,6 +188,7 @@ const advance = {
   money: 'adv_det',
   link: 'adv_id',
   date: 'adv_date',
+  isTimed: true,
   balances: 'screen',
   number: 'h.adv_no',
   narration: 'h.description',
@@ -254,6 +256,7 @@ const table = {
     money: 'exp_det',
     link: 'exp_id',
     date: 'exp_date',
+    isTimed: true,
     party: 'cus_id',
     posts: '1 = 1', // all of them; of what is paid later not what a journal settles, which that posts itself
     which: 'h.inv_id = 0', // others only note the discount of a bill, which has taken it off already
@@ -416,6 +419,7 @@ const table = {
   contra: {
     header: 'contra_mas',
     date: 'contra_date',
+    isTimed: true,
     balances: 'server',
     narration: 'h.contra_desc',
     total: 'h.contra_amt',
@@ -565,7 +569,7 @@ export interface Posting {
 }
 
 /** Returns SQL for the day of a document. */
-export const dayOf = ({ date, isTimed }: DocumentKind) => (isTimed ? `SUBSTR(h.${date}, 1, 10)` : `h.${date}`)
+export const dayOf = ({ date, isTimed }: DocumentKind) => (isTimed ? dayPart(`h.${date}`) : `h.${date}`)
 
 function postedBy(kind: Kind) {
   const { header, party: owner, employee: earner, which = '1 = 1' } = documents[kind]

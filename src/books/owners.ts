@@ -1,7 +1,7 @@
 // The owners of the business: how they share the profit, from which year on, and what each of them has in it.
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
-import type { Database } from './database.ts'
+import { type Database, dayPart } from './database.ts'
 import { besideHeads, CAPITAL, invested } from './documents.ts'
 import { rescaled } from './shares.ts'
 import type { Span } from './statements.ts'
@@ -138,8 +138,8 @@ export async function openedCapital(db: Database, { from = '', to }: Span): Prom
 }
 
 /** SQL for what owners have brought and taken out. A withdrawal is that of the owner whose capital it came from, or whom it names. */
-const named = `(SELECT m.investor_id AS owner, SUBSTR(m.invest_date, 1, 10) AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
-  UNION ALL SELECT COALESCE(m.investor_id, i.id), SUBSTR(w.withdraw_date, 1, 10), -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
+const named = `(SELECT m.investor_id AS owner, ${dayPart('m.invest_date')} AS day, ${invested('m')} AS amount FROM invest_mas m WHERE m.invest_type = ${CAPITAL} AND m.del_flag = 0
+  UNION ALL SELECT COALESCE(m.investor_id, i.id), ${dayPart('w.withdraw_date')}, -w.amt FROM withdrawal_mas w LEFT JOIN invest_mas m ON m.id = w.invest_own_id
   LEFT JOIN investor_mas i ON w.invest_own_id = 0 AND LOWER(i.investor_name) = LOWER(TRIM(w.owner_name)) AND i.del_flag = 0
   WHERE w.invest_withdrawal_id = ${CAPITAL} AND w.del_flag = 0)`
 

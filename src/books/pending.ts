@@ -123,7 +123,7 @@ const refunded = (refunds: string, { sql }: { sql: string }) =>
 async function openDocuments<D extends Due>(db: Database, due: D, asked: PendingFor, anyDay: readonly number[] = []) {
   const { from, to, party, without, on } = asked
   const { kind, part, whose, told, and, refunds } = dueKinds[due]
-  const { header, money, link, date } = documents[kind]
+  const { header, money, link } = documents[kind]
   const day = dayOf(documents[kind])
   const owner = isOf(whose, party)
   const rows = all([...counted(asked), owner && [`m.${link} IN (SELECT id FROM ${header} WHERE ${owner[0]})`, ...owner.slice(1)]])
@@ -142,7 +142,7 @@ async function openDocuments<D extends Due>(db: Database, due: D, asked: Pending
      ${refunds ? `LEFT JOIN ${refunded(refunds, returned)} r ON r.inv_id = h.inv_id AND h.inv_id > 0` : ''}
      ${and}
      WHERE h.del_flag = 0 AND ${left} >= 0.005${which.sql}
-     ORDER BY h.${date}, h.id`,
+     ORDER BY ${day}, h.id`,
     ...rows.values,
     ...(refunds ? returned.values : []),
     ...which.values,

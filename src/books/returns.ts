@@ -6,7 +6,7 @@ import { isBookable, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { rebook } from './balances.ts'
 import { companyNumbering, findBill, partyOf } from './bills.ts'
-import { among, type Database, type Row } from './database.ts'
+import { among, type Database, dayPart, inPeriod, type Row } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { partsOff, priceWithTax, withoutSharedDiscount } from './line-costs.ts'
 import { needSum, type Split, unmatched } from './money.ts'
@@ -107,7 +107,7 @@ export async function returnable(db: Database, kind: ReturnKind, [which, ...valu
   const wanted = `b.del_flag = 0 AND b.${type} = 0 AND ${which}`
   const bills = await db.query<Bill>(
     `SELECT b.id, b.cus_id, b.inv_num, b.inv_date, b.gst_price_mode, b.tot_amt AS taxable, b.tot_cgst + b.tot_sgst AS tax, b.discount_amt AS discount
-     FROM ${bill} b WHERE ${wanted} ORDER BY b.inv_date DESC, b.id DESC`,
+     FROM ${bill} b WHERE ${wanted} ORDER BY ${dayPart('b.inv_date')} DESC, b.id DESC`,
     ...values,
   )
   const found = await db.query<Sold>(
@@ -262,7 +262,7 @@ async function needReturnable(db: Database, kind: ReturnKind, day: Day, items: S
     const refunded = priceWithTax(line) - (line.bill_discount ?? 0)
     const paid = ((priceWithTax(found) - found.bill_discount) * line.qty) / found.qty
     if (!amounts.every(amount => isBookable(amount)) || refunded > paid + 0.05) throw new Refusal(`More would go back for ${found.prod_name} than was paid`)
-    if (String(found.inv_date) > day) throw new Refusal(`Bill ${found.inv_num} is of a later day than this return`)
+    if (String(found.inv_date).slice(0, 10) > day) throw new Refusal(`Bill ${found.inv_num} is of a later day than this return`)
   }
 }
 
@@ -295,12 +295,7 @@ export async function saveReturn(db: Database, kind: ReturnKind, sent: SentRetur
   const numbers = { [number]: typed || (saved ? saved.mas[0]![number] : await nextReturnNumber(db, kind, day)) }
   const year = financialYear(startYear(day)) // a series may begin again each April
   const namesakes = typed
-    ? await db.query<{ id: number }>(
-        `SELECT id FROM ${header} WHERE ${number} = ? AND salesrt_date BETWEEN ? AND ? AND del_flag = 0`,
-        typed,
-        year.from,
-        year.to,
-      )
+    ? await db.query<{ id: number }>(`SELECT id FROM ${header} WHERE ${number} = ? AND ${inPeriod('salesrt_date')} AND del_flag = 0`, typed, year.from, year.to)
     : []
   if (namesakes.some(({ id }) => !saved?.mas.some(own => own.id === id))) throw new Refusal(`Another return has the number ${typed}`)
   const old = new Map((saved?.mas ?? []).map(row => [row.inv_id, row]))

@@ -133,7 +133,7 @@ export async function saveWarrantyReturn(db: Database, { edit_id, waranty_date: 
     const of = known.get(keyOf(invoice_id, prod_id))
     if (!of?.pieces || !(qty > 0) || ![price, tot_price, tot_cgst, tot_sgst].every(amount => isBookable(amount)))
       throw new Refusal('A line of this return is not one of goods that were purchased')
-    if (String(of.inv_date) > day) throw new Refusal(`Purchase ${of.inv_num} is of a later day than this return`)
+    if (String(of.inv_date).slice(0, 10) > day) throw new Refusal(`Purchase ${of.inv_num} is of a later day than this return`)
     await db.insert('waranty_return_sub', { sales_rt_id: id, invoice_id, prod_id, qty, price, tot_price, tot_cgst, tot_sgst })
     // Read anew for each line: two purchases can lie in one batch.
     const batches = (await leftOf(db, [invoice_id])).get(keyOf(invoice_id, prod_id)) ?? []

@@ -1,7 +1,7 @@
 // What the Sales page asks for beyond the bill on its screen: earlier bills, prices and contacts.
 import type { Kind, Listed, Step } from '../billing-addons/rules/adjacent.ts'
 import type { BuyHistory, EarlierBill } from '../billing-addons/rules/buy-history.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { ofBills, returnable } from '../books/returns.ts'
 import { keptUnit } from '../books/stock.ts'
 import { walkIn } from '../masters/rules/party.ts'
@@ -16,7 +16,7 @@ const listed = (db: Database, kind: Kind) => db.query<{ id: number } & Listed>(`
 /** The id of the document before or after another, without reading them all. Null at either end. */
 async function beside(db: Database, table: string, { invoiceId, direction, order, baseDate }: Step) {
   const [way, sort] = direction === 'next' ? ['>', 'ASC'] : ['<', 'DESC']
-  const day = 'substr(inv_date, 1, 10)'
+  const day = dayPart('inv_date')
   const first = async (where: string, by: string, ...values: (string | number)[]) =>
     (await db.query<{ id: number }>(`SELECT id FROM ${table} WHERE del_flag = 0 AND ${where} ORDER BY ${by} LIMIT 1`, ...values))[0] ?? null
   if (order !== 'date') return invoiceId || direction === 'prev' ? first(`id ${way} ?`, `id ${sort}`, invoiceId ?? Number.MAX_SAFE_INTEGER) : null
@@ -107,7 +107,7 @@ export const billingAddons: Subsystem = {
            CASE WHEN d.mrp = d.price THEN d.mrp - d.area_extra ELSE d.mrp END AS mrp, m.inv_num, m.inv_date
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id
          WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 AND d.qty > 0
-           AND d.price * d.qty - d.productDiscount > 0.005 ORDER BY m.inv_date, m.id, d.id`, // not what he got free
+           AND d.price * d.qty - d.productDiscount > 0.005 ORDER BY ${dayPart('m.inv_date')}, m.id, d.id`, // not what he got free
         cus_id,
         exclude_bill_id,
       )
@@ -118,7 +118,7 @@ export const billingAddons: Subsystem = {
         `SELECT m.id AS bill_id, m.inv_num, m.inv_date, d.prod_id, d.qty, d.price - d.area_extra AS price, p.prod_name, ${keptUnit} AS uom,
            ROUND(d.price * d.qty - d.productDiscount, 2) AS paid
          FROM bill_det d JOIN bill_mas m ON m.id = d.bill_mas_id JOIN prod_mas p ON p.id = d.prod_id
-         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY m.inv_date DESC, m.id DESC, d.id`,
+         WHERE m.cus_id = ? AND m.id <> ? AND m.sales_type = 0 AND m.del_flag = 0 AND d.del_flag = 0 ORDER BY ${dayPart('m.inv_date')} DESC, m.id DESC, d.id`,
         cus_id,
         exclude_bill_id,
       )

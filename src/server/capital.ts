@@ -1,6 +1,6 @@
 // The owners' money and loans: what came in, what was withdrawn, and whose it is.
 import { rebook, save } from '../books/balances.ts'
-import { among, type Database } from '../books/database.ts'
+import { among, type Database, dayPart } from '../books/database.ts'
 import { CAPITAL, invested } from '../books/documents.ts'
 import { groupFor } from '../books/heads.ts'
 import { needAmounts, needSum, unmatched } from '../books/money.ts'
@@ -28,7 +28,7 @@ const investments = (db: Database, which = '1 = 1', ...values: (string | number)
   db.query<Investment & Request>(
     `SELECT m.*, ROUND(${invested('m')}, 2) AS invested, ROUND(${invested('m')}, 2) AS orig_amt,
             CASE WHEN m.opening_amt > 0 THEN 1 ELSE 0 END AS is_opening, t.invest_type_name
-     FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type WHERE m.del_flag = 0 AND ${which} ORDER BY m.invest_date DESC, m.id DESC`,
+     FROM invest_mas m JOIN invest_type_mas t ON t.id = m.invest_type WHERE m.del_flag = 0 AND ${which} ORDER BY ${dayPart('m.invest_date')} DESC, m.id DESC`,
     ...values,
   )
 async function findInvestment(db: Database, id: unknown) {
@@ -77,7 +77,11 @@ async function storeInvestment(db: Database, before: Investment | null, sent: Re
 }
 
 const withdrawals = (db: Database, id?: number) =>
-  db.query<Request>('SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY withdraw_date DESC, id DESC', id ?? null, id ?? null)
+  db.query<Request>(
+    `SELECT * FROM withdrawal_mas WHERE del_flag = 0 AND (? IS NULL OR id = ?) ORDER BY ${dayPart('withdraw_date')} DESC, id DESC`,
+    id ?? null,
+    id ?? null,
+  )
 
 /** Returns the ids of the investments that are one sum with this one: what is withdrawn may come from any of them. */
 type OneSum = (db: Database, investment: number) => Promise<readonly number[]>

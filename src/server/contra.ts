@@ -1,6 +1,6 @@
 // Money between cash and bank accounts.
 import { rebook } from '../books/balances.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { needOpenYear } from '../books/years.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
@@ -57,7 +57,7 @@ export const contra: Subsystem = {
       done(
         await db.query(
           `SELECT c.*, f.org_bank_name AS from_bank_name, t.org_bank_name AS to_bank_name FROM contra_mas c
-           LEFT JOIN org_bank f ON f.id = c.from_bank LEFT JOIN org_bank t ON t.id = c.to_bank WHERE c.del_flag = 0 ORDER BY c.contra_date DESC, c.id DESC`,
+           LEFT JOIN org_bank f ON f.id = c.from_bank LEFT JOIN org_bank t ON t.id = c.to_bank WHERE c.del_flag = 0 ORDER BY ${dayPart('c.contra_date')} DESC, c.id DESC`,
         ),
       ),
     ...contraEntries(true),

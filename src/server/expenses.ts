@@ -1,7 +1,7 @@
 // Expenses, with what they use of advances, and those that are still in suspense.
 import { findAdvance } from '../books/advances.ts'
 import { rebook } from '../books/balances.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart, inPeriod } from '../books/database.ts'
 import { documents, type Paid, spentSign } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
 import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
@@ -75,7 +75,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
 async function turnSides(db: Database) {
   const spent = await db.query<{ per_id: number; fy: number; amount: number }>(
     `SELECT e.per_sub_id AS per_id, y.id AS fy, SUM(e.exp_amt) AS amount FROM exp_mas e JOIN per_mas p ON p.id = e.per_sub_id AND p.status = 0
-     JOIN fy_mas y ON SUBSTR(e.exp_date, 1, 10) BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
+     JOIN fy_mas y ON ${dayPart('e.exp_date')} BETWEEN y.from_dt AND y.to_dt AND y.del_flag = 0
      WHERE e.del_flag = 0 AND e.inv_id = 0 GROUP BY e.per_sub_id, y.id`,
   )
   for (const { per_id, fy, amount } of spent) await db.add('per_mas_trans', { per_id, fy, del_flag: 0 }, { per_amt: -2 * amount })
@@ -100,7 +100,7 @@ export const expenses: Subsystem = {
       done(
         await db.query(
           `SELECT e.id, e.exp_date, e.exp_descr, e.party_name, e.exp_cus_name, e.exp_amt, e.cgst, e.sgst, e.per_sub_id, e.cus_id, c.cus_name
-           FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND e.exp_date BETWEEN ? AND ? ORDER BY e.exp_date DESC, e.id DESC`,
+           FROM exp_mas e LEFT JOIN cus_mas c ON c.id = e.cus_id WHERE e.del_flag = 0 AND ${inPeriod('e.exp_date')} ORDER BY ${dayPart('e.exp_date')} DESC, e.id DESC`,
           from_date || '0000-01-01',
           to_date || '9999-12-31',
         ),
@@ -136,7 +136,7 @@ export const expenses: Subsystem = {
       done(
         await db.query(
           `SELECT e.id, e.exp_date, e.exp_amt, e.exp_descr FROM exp_mas e WHERE e.per_sub_id = ? AND e.del_flag = 0 AND e.inv_id = 0
-           AND EXISTS (SELECT d.id FROM exp_det d WHERE d.exp_id = e.id AND d.del_flag = 0) ORDER BY e.exp_date DESC, e.id DESC`,
+           AND EXISTS (SELECT d.id FROM exp_det d WHERE d.exp_id = e.id AND d.del_flag = 0) ORDER BY ${dayPart('e.exp_date')} DESC, e.id DESC`,
           heads.unmapped,
         ),
       ),

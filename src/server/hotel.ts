@@ -17,7 +17,7 @@ import {
   stateOn,
   unsent,
 } from '../booking/rules/stay.ts'
-import { among, type Database } from '../books/database.ts'
+import { among, type Database, dayPart } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { walkIn } from '../masters/rules/party.ts'
 import { managers } from '../organisation/rules/lists.ts'
@@ -109,7 +109,7 @@ const withRoomOf = (db: Database, { id, room_id, ...stay }: Booking) =>
      WHERE m.inv_date >= ? AND m.del_flag = 0 AND m.sales_type = 0
        AND EXISTS (SELECT 1 FROM bill_det d WHERE d.bill_mas_id = m.id AND d.prod_id = ? AND d.del_flag = 0)
        AND NOT EXISTS (SELECT 1 FROM hotel_booking k WHERE k.room_id = ? AND k.id <> ? AND ${isOn('m.id', 'k')})
-     ORDER BY m.inv_date DESC, m.id DESC`,
+     ORDER BY ${dayPart('m.inv_date')} DESC, m.id DESC`,
     bookedOn(stay),
     room_id,
     room_id,

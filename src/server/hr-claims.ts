@@ -1,5 +1,5 @@
 // Money that employees ask for: expenses to be paid back, and advances on their salary. The books pay it; here a request is only marked as paid.
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { billKinds } from '../hr/rules/files.ts'
 import { type AdvanceRequest, type Claim, claimCategories } from '../hr/rules/requests.ts'
@@ -40,7 +40,7 @@ export const requestedAdvances = (db: Database, which: string, ...values: (strin
 export async function recoveries(db: Database) {
   const rows = await db.query<Recovery & { emp_id: number }>(
     `SELECT r.emp_id, a.adv_amt AS amount, r.recover_months AS months, a.rem_adv_amt AS "left" FROM harlo_adv_req r
-     JOIN adv_pay a ON a.id = r.adv_pay_id AND a.del_flag = 0 WHERE r.status = ${PAID} AND r.del_flag = 0 ORDER BY a.adv_date DESC, a.id DESC`,
+     JOIN adv_pay a ON a.id = r.adv_pay_id AND a.del_flag = 0 WHERE r.status = ${PAID} AND r.del_flag = 0 ORDER BY ${dayPart('a.adv_date')} DESC, a.id DESC`,
   )
   return (emp_id: number) => rows.filter(row => row.emp_id === emp_id)
 }
@@ -56,7 +56,7 @@ export const unaskedAdvances = (db: Database) =>
 export const employeeAdvances = (db: Database, which = '1 = 1', ...values: number[]) =>
   db.query<Request>(
     `SELECT a.id, a.cus_id AS emp_id, e.emp_name, a.adv_date, a.adv_no, a.adv_amt, a.rem_adv_amt, a.description FROM adv_pay a JOIN emp_mas e ON e.id = a.cus_id
-     WHERE a.adv_stat = 0 AND a.per_sub_id = ${heads.employeeAdvance} AND a.del_flag = 0 AND ${which} ORDER BY a.adv_date, a.id`,
+     WHERE a.adv_stat = 0 AND a.per_sub_id = ${heads.employeeAdvance} AND a.del_flag = 0 AND ${which} ORDER BY ${dayPart('a.adv_date')}, a.id`,
     ...values,
   )
 

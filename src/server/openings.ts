@@ -1,5 +1,5 @@
 // Opening balances that companies bring along. All of them are stored in one way, whatever screen they are typed on.
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { CAPITAL } from '../books/documents.ts'
 import { groupFor, heads } from '../books/heads.ts'
 import { movedUntil, sideBalances } from '../books/ledgers.ts'
@@ -152,7 +152,7 @@ export const openingBooks: Subsystem = {
         rows: await investOpenings(db),
         carried: await db.query(
           `SELECT DISTINCT invest_type, investor_id, investor_name FROM invest_mas
-           WHERE opening_amt = 0 AND invest_amt > 0 AND invest_date <= ? AND del_flag = 0 ORDER BY invest_type, investor_id, investor_name`,
+           WHERE opening_amt = 0 AND invest_amt > 0 AND ${dayPart('invest_date')} <= ? AND del_flag = 0 ORDER BY invest_type, investor_id, investor_name`,
           await eveOfYear(db),
         ),
       })

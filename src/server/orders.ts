@@ -1,6 +1,6 @@
 // What a shop does before it bills: delivery challans, proformas, sales orders and their routes; and its repair jobs.
 import { billRows, findBill, linesWithNames, type SentBill } from '../books/bills.ts'
-import { among, type Database } from '../books/database.ts'
+import { among, type Database, dayPart, inPeriod } from '../books/database.ts'
 import { nextNumber } from '../books/numbers.ts'
 import { closeOrder, missingProducts, reopenOrder, saveOrder } from '../books/orders.ts'
 import { cancelPaper, findPaper, type Paper, paperNumber, paperTables, savePaper } from '../books/papers.ts'
@@ -54,13 +54,13 @@ const listed = (db: Database, kind: Paper, { fromDate, toDate, customerId, check
   const { bill, lines } = paperTables[kind]
   const { where, values } = narrowedBy([
     ['b.inv_date >= ?', fromDate],
-    ['b.inv_date <= ?', toDate],
+    [`${dayPart('b.inv_date')} <= ?`, toDate],
     ['b.cus_id = ?', customerId],
     ['b.checktable = ?', checktable],
   ])
   return db.query(
     `SELECT b.*, c.cus_name, (SELECT COUNT(*) FROM ${lines} l WHERE l.bill_mas_id = b.id) AS item_count
-     FROM ${bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE 1 = 1${where} ORDER BY b.inv_date DESC, b.id DESC`,
+     FROM ${bill} b JOIN cus_mas c ON c.id = b.cus_id WHERE 1 = 1${where} ORDER BY ${dayPart('b.inv_date')} DESC, b.id DESC`,
     ...values,
   )
 }
@@ -114,7 +114,7 @@ async function needNoEway(db: Database, id: unknown) {
 /** Refuses a typed number that another challan of the same financial year has. */
 async function needFreeNumber(db: Database, { invNum, invoiceId, invDate }: Request) {
   const { from, to } = financialYear(startYear(String(invDate)))
-  const others = 'SELECT id FROM dup_mas WHERE LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND inv_date BETWEEN ? AND ? AND del_flag = 0 LIMIT 1'
+  const others = `SELECT id FROM dup_mas WHERE LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND ${inPeriod('inv_date')} AND del_flag = 0 LIMIT 1`
   if ((await db.query(others, String(invNum).trim(), Number(invoiceId) || 0, from, to)).length > 0)
     throw new Refusal(`Delivery challan ${invNum} already exists`)
 }

@@ -1,6 +1,6 @@
 // Income that is no sale, and its types.
 import { rebook } from '../books/balances.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { INTEREST } from '../books/documents.ts'
 import { needAmounts, needSum, splitOf, writeSplit } from '../books/money.ts'
 import { needUnsettled, settledBy } from '../books/settled-by.ts'
@@ -28,7 +28,7 @@ const typeList = (db: Database) =>
 async function entriesOf(db: Database, id?: number) {
   const rows = await db.query<Request>(
     `SELECT o.*, t.income_name, c.cus_name FROM other_income o LEFT JOIN income_mas t ON t.id = o.inc_id LEFT JOIN cus_mas c ON c.id = o.cus_id
-     WHERE o.del_flag = 0 AND (? IS NULL OR o.id = ?) ORDER BY o.other_date DESC, o.id DESC`,
+     WHERE o.del_flag = 0 AND (? IS NULL OR o.id = ?) ORDER BY ${dayPart('o.other_date')} DESC, o.id DESC`,
     id ?? null,
     id ?? null,
   )

@@ -1,5 +1,5 @@
 // Orders to suppliers. They post nothing, and each may be linked to the purchase that was made of it.
-import { among } from '../books/database.ts'
+import { among, dayPart } from '../books/database.ts'
 import { cancelPaper, findPaper, paperNumber, savePaper } from '../books/papers.ts'
 import type { LastPurchase } from '../purchase/operations.ts'
 import { formatDisplayDate } from '../toolkit/rules/calendar.ts'
@@ -99,7 +99,7 @@ export const purchaseOrders: Subsystem = {
         `SELECT l.prod_id, b.cus_id, b.inv_date, b.id AS pur_id, l.price, b.gst_price_mode,
            CASE WHEN l.tot_cgst + l.tot_sgst > 0 THEN l.tax_percent ELSE 0 END AS rate
          FROM pur_order_det l JOIN pur_order_mas b ON b.id = l.bill_mas_id
-         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY b.inv_date, b.id, l.price`,
+         WHERE b.del_flag = 0 AND b.purchase_type = 0 AND l.prod_id IN ${among(prodIds)} ORDER BY ${dayPart('b.inv_date')}, b.id, l.price`,
       )
       const asUsual = (price: number, mode: number, rate: number) => roundMoney(convertPrice(price, { inclusive: mode === 1 }, { inclusive }, rate))
       const lasts = rows.map(({ prod_id, price, gst_price_mode, rate, ...last }) => [prod_id, { ...last, price: asUsual(price, gst_price_mode, rate) }])

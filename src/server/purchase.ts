@@ -4,7 +4,7 @@ import { openAdvances } from '../books/advances.ts'
 import { moveHead } from '../books/balances.ts'
 import { type Bill, billLines, findBill, partyOf, type SentBill, saveBill } from '../books/bills.ts'
 import { cancelBill } from '../books/cancel-bill.ts'
-import type { Database, Row } from '../books/database.ts'
+import { type Database, dayPart, inPeriod, type Row } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import type { Split } from '../books/money.ts'
 import { nextNumber } from '../books/numbers.ts'
@@ -63,7 +63,7 @@ async function isEntered(db: Database, { customerId, invNum, invoiceId, invDate 
   const number = String(invNum ?? '').trim()
   const { from, to } = invDate ? financialYear(startYear(String(invDate))) : { from: '0000-01-01', to: '9999-12-31' }
   const others = `SELECT id FROM pur_order_mas
-    WHERE cus_id = ? AND LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND inv_date BETWEEN ? AND ? AND del_flag = 0 LIMIT 1`
+    WHERE cus_id = ? AND LOWER(TRIM(inv_num)) = LOWER(?) AND id <> ? AND ${inPeriod('inv_date')} AND del_flag = 0 LIMIT 1`
   return number !== '' && (await db.query(others, Number(customerId), number, Number(invoiceId) || 0, from, to)).length > 0
 }
 const boughtAssets = async (db: Database, id: number | null) => (await findBill(db, 'purchase', id ?? -1)).purchase_type === 1
@@ -171,7 +171,7 @@ export const purchase: Subsystem = {
           `SELECT b.id, b.inv_num, b.inv_date, b.del_flag, c.cus_name, b.tot_amt AS av_amt, b.grand_tot_amt,
              ${bookedTaxes}
            FROM pur_order_mas b JOIN cus_mas c ON c.id = b.cus_id LEFT JOIN pur_acc_mas a ON a.inv_id = b.id AND a.del_flag = 0
-           WHERE b.inv_date >= ? AND b.inv_date <= ? AND (? IS NULL OR b.cus_id = ?) ORDER BY b.inv_date DESC, b.id DESC`,
+           WHERE ${inPeriod('b.inv_date')} AND (? IS NULL OR b.cus_id = ?) ORDER BY ${dayPart('b.inv_date')} DESC, b.id DESC`,
           fromDate || '0000-01-01',
           toDate || '9999-12-31',
           customerId || null,

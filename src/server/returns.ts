@@ -1,6 +1,6 @@
 // Goods that customers return, and goods that go back to suppliers.
 import { partyOf } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart } from '../books/database.ts'
 import { trades } from '../books/documents.ts'
 import { isDeclared } from '../books/gst.ts'
 import { billsAndCredits } from '../books/pending.ts'
@@ -107,7 +107,7 @@ const all =
     return done(
       await db.query(
         `SELECT r.*, b.inv_num, c.cus_name FROM ${header} r JOIN ${trades[trade].bill} b ON b.id = r.inv_id JOIN cus_mas c ON c.id = r.cus_id
-         WHERE r.del_flag = 0 ORDER BY r.salesrt_date DESC, CASE WHEN r.group_id > 0 THEN r.group_id ELSE r.id END DESC, r.id`,
+         WHERE r.del_flag = 0 ORDER BY ${dayPart('r.salesrt_date')} DESC, CASE WHEN r.group_id > 0 THEN r.group_id ELSE r.id END DESC, r.id`,
       ),
     )
   }

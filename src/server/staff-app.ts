@@ -18,6 +18,8 @@ const records = (node: unknown): Request[] => {
   return Object.values(node).filter(record => typeof record === 'object' && record !== null)
 }
 const text = (value: unknown) => String(value ?? '')
+/** Returns the end of a day, to look up to it: other programs on the same books also write the time into a date. So an index on the date still finds its rows. */
+const lastMoment = (day: string) => `${day} 23:59:59`
 
 /** Replaces all stored employees of the staff app with those that the app has sent. */
 export async function takeEmployees(db: Database, employees: unknown) {
@@ -90,9 +92,10 @@ export const staffApp: Subsystem = {
     },
     async getAttendanceByDate_desk({ selectedDate }, { db }) {
       const rows = await db.query<Request>(
-        `SELECT e.employeeId, e.employeeName, a.* FROM employee_mas e LEFT JOIN attendance_mas a ON a.employee_id = e.employeeId AND a.date = ? AND a.del_flag = 0
+        `SELECT e.employeeId, e.employeeName, a.* FROM employee_mas e LEFT JOIN attendance_mas a ON a.employee_id = e.employeeId AND a.date BETWEEN ? AND ? AND a.del_flag = 0
          WHERE e.del_flag = 0 ORDER BY e.employeeId`,
         text(selectedDate),
+        lastMoment(text(selectedDate)),
       )
       return done(
         rows.map(({ employeeId, employeeName, in_time, out_time, total_work_minutes, total_outside_minutes, late_minutes, finished, sessions }) => {
@@ -120,11 +123,11 @@ export const staffApp: Subsystem = {
         'SELECT date, in_time, out_time, finished FROM attendance_mas WHERE employee_id = ? AND date BETWEEN ? AND ? AND del_flag = 0 ORDER BY date',
         text(employeeId),
         first,
-        monthEnd(first),
+        lastMoment(monthEnd(first)),
       )
       const rows = []
       for (let date: Day = first; date <= monthEnd(first); date = addDays(date, 1))
-        rows.push(found.find(row => row.date === date) ?? { date, in_time: null, out_time: null, finished: 0 })
+        rows.push({ in_time: null, out_time: null, finished: 0, ...found.find(row => String(row.date).slice(0, 10) === date), date })
       return done(rows)
     },
   },

@@ -2,7 +2,7 @@
 
 import { bankBalances } from '../books/banks.ts'
 import { findBill } from '../books/bills.ts'
-import type { Database } from '../books/database.ts'
+import { type Database, dayPart, inPeriod } from '../books/database.ts'
 import { dayBook } from '../books/day-book.ts'
 import { entriesOf, kinds, postingsOf, trades } from '../books/documents.ts'
 import { heads } from '../books/heads.ts'
@@ -103,9 +103,9 @@ const withParties = `SELECT c.id, c.cus_name, c.cus_cat, MAX(sales) AS sales, MA
   ) e JOIN cus_mas c ON c.id = e.party WHERE e.day <= ? GROUP BY c.id, c.cus_name, c.cus_cat ORDER BY c.cus_name`
 
 const billsOf = (table: 'bill_mas' | 'pur_order_mas', which: string) =>
-  `SELECT id, inv_date, inv_num, cus_id, tot_amt, grand_tot_amt FROM ${table} WHERE ${which} AND del_flag = 0 AND inv_date BETWEEN ? AND ? ORDER BY inv_date, id`
+  `SELECT id, inv_date, inv_num, cus_id, tot_amt, grand_tot_amt FROM ${table} WHERE ${which} AND del_flag = 0 AND ${inPeriod('inv_date')} ORDER BY ${dayPart('inv_date')}, id`
 const advancesOf = (which: string) =>
-  `SELECT id, adv_date, cus_id, adv_name, adv_amt, rem_adv_amt FROM adv_pay WHERE ${which} AND del_flag = 0 AND adv_date BETWEEN ? AND ? ORDER BY adv_date, id`
+  `SELECT id, adv_date, cus_id, adv_name, adv_amt, rem_adv_amt FROM adv_pay WHERE ${which} AND del_flag = 0 AND ${inPeriod('adv_date')} ORDER BY ${dayPart('adv_date')}, id`
 /** SQL for the documents of a year, by the middle of their endpoint's name. No screen asks for these lists. */
 const yearlyLists = {
   Sales: billsOf('bill_mas', 'sales_type = 0 AND est_stat = 0'),
@@ -170,7 +170,7 @@ export const statements: Subsystem = {
       const banks = await db.query<{ id: number; org_bank_name: string }>('SELECT id, org_bank_name FROM org_bank WHERE del_flag = 0 ORDER BY id')
       const people = await db.query<{ id: number; emp_name: string }>(
         `SELECT e.id, e.emp_name FROM emp_mas e WHERE e.id IN (SELECT emp_id FROM payroll WHERE del_flag = 0 AND pay_date <= ?)
-           OR e.id IN (SELECT cus_id FROM adv_pay WHERE per_sub_id = ${heads.employeeAdvance} AND adv_stat = 0 AND del_flag = 0 AND adv_date <= ?) ORDER BY e.emp_name`,
+           OR e.id IN (SELECT cus_id FROM adv_pay WHERE per_sub_id = ${heads.employeeAdvance} AND adv_stat = 0 AND del_flag = 0 AND ${dayPart('adv_date')} <= ?) ORDER BY e.emp_name`,
         toDate,
         toDate,
       )

@@ -54,7 +54,7 @@ export const addToChallan: OwnAnswer = async ({ data }, { db, user }) => {
   const added = onceEach(lines).map(line => ({ ...line, dup_id }))
   const earlier = new Set((await db.find('dup_det', { dup_id, del_flag: 0 })).map(({ bill_mas_id }) => bill_mas_id))
   const { cus_id, inv_date } = header
-  const wanted = isMeant ? [] : await db.find('dup_mas', { id: named, cus_id, inv_date })
+  const wanted = isMeant ? [] : (await db.find('dup_mas', { id: named, cus_id })).filter(row => row.inv_date.startsWith(inv_date))
   let challan = isMeant ? named : undefined
   for (const id of [...wanted.map(({ id }) => id), ...earlier]) if (!challan && (await takesLines(db, id))) challan = id
   await db.remove('dup_det', { dup_id })

@@ -1,6 +1,6 @@
 // Lists what a company with a database of its own is answered otherwise than one with a cloud: a row each, over the same books. Fields that today's screens
 // read stay in each answer.
-import { among, type Database } from '../../books/database.ts'
+import { among, type Database, dayPart, inPeriod } from '../../books/database.ts'
 import { besideHeads, CAPITAL, documents, prepaidId, trades } from '../../books/documents.ts'
 import { heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
@@ -443,7 +443,7 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
 const soldLines = (['sale', 'feeBill'] as const)
   .map(kind => {
     const { bill, lines, type } = trades[kind]
-    return `SELECT b.inv_date AS day, l.prod_id, l.tot_price, l.qty * l.book_value AS worth FROM ${bill} b
+    return `SELECT ${dayPart('b.inv_date')} AS day, l.prod_id, l.tot_price, l.qty * l.book_value AS worth FROM ${bill} b
       JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
   })
   .join(' UNION ALL ')
@@ -716,7 +716,7 @@ async function forOthers(db: Database, rows: readonly Row[], from: Day, to: Day)
   )
   const advances = await db.query<{ id: number; name: string; amount: number }>(
     `SELECT ${prepaidId('a')} AS id, CONCAT('Prepaid - ', COALESCE(a.adv_name, '')) AS name, a.adv_amt AS amount FROM adv_pay a
-     WHERE a.adv_stat = 1 AND a.del_flag = 0 AND a.adv_date BETWEEN ? AND ?`,
+     WHERE a.adv_stat = 1 AND a.del_flag = 0 AND ${inPeriod('a.adv_date')}`,
     from,
     to,
   )

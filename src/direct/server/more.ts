@@ -1,6 +1,5 @@
 // Answers what only companies with a database of their own can ask.
-import type { Database } from '../../books/database.ts'
-import { inPeriod } from '../../books/gst.ts'
+import { type Database, dayPart, inPeriod } from '../../books/database.ts'
 import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { analytics } from '../../server/analytics.ts'
@@ -23,7 +22,7 @@ async function series(db: Database, sql: string, label = (name: string) => name)
 const trend = (db: Database, table: string, date: string, amount: string) =>
   series(
     db,
-    `SELECT SUBSTR(${date}, 1, 10) AS label, ROUND(SUM(${amount}), 2) AS value FROM ${table} WHERE del_flag = 0 GROUP BY SUBSTR(${date}, 1, 10) ORDER BY label DESC LIMIT 7`,
+    `SELECT ${dayPart(date)} AS label, ROUND(SUM(${amount}), 2) AS value FROM ${table} WHERE del_flag = 0 GROUP BY ${dayPart(date)} ORDER BY label DESC LIMIT 7`,
     dayLabel,
   )
 

@@ -1,5 +1,5 @@
 // Makes a party's ledger as these companies know it: each bill in one line with its tax, its payments, its returns, and journals.
-import type { Database } from '../../books/database.ts'
+import { type Database, dayPart } from '../../books/database.ts'
 import { documents, trades } from '../../books/documents.ts'
 import { type LedgerLine, type PartySide, partySides } from '../../books/ledgers.ts'
 import { linesOnAccount } from '../../books/pending.ts'
@@ -172,7 +172,7 @@ async function returnLines(db: Database, trade: PartySide, party: number, from: 
   const returned = bookedKinds[back]
   const goods = await db.query<{ id: number; at: string; number: string; inv_id: number; in_cash: number; in_bank: number; in_credit: number }>(
     `SELECT r.id, r.salesrt_date AS at, COALESCE(r.${named}, '') AS number, r.inv_id, a.in_cash, a.in_bank, a.in_credit FROM ${header} r JOIN ${refund} a ON a.sales_rt_id = r.id AND a.del_flag = 0
-     WHERE r.cus_id = ? AND r.del_flag = 0 AND ${dateFilter('r.salesrt_date')} ORDER BY r.salesrt_date, r.id`,
+     WHERE r.cus_id = ? AND r.del_flag = 0 AND ${dateFilter('r.salesrt_date')} ORDER BY ${dayPart('r.salesrt_date')}, r.id`,
     party,
     from,
     before,

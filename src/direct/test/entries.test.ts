@@ -634,7 +634,7 @@ test('what another program takes back later is no longer owed, and the goods hav
 
   await db.insert('sales_return_mas', { inv_id: 1, salesrt_date: day, grand_tot_amt: 100 })
   await db.insert('sales_return_acc', { sales_rt_id: 2, in_cash: 100 })
-  expect([await ask('getNetSales'), await ask('getAllSalesReturns')]).toMatchObject([{ netSales: -300 }, [{ id: 1 }, { id: 2, cus_id: party }]])
+  expect([await ask('getNetSales'), await ask('getAllSalesReturns')]).toMatchObject([{ netSales: -300 }, [{ id: 2, cus_id: party }, { id: 1 }]])
 
   // Once that program has deleted the return, and a later payment, the purchase can be deleted with all its goods.
   await db.update('purchase_return_mas', { id: 1 }, { del_flag: 1 })
