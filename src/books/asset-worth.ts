@@ -4,7 +4,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { compareMoney, roundMoney } from '../toolkit/rules/inr.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { moveAssets } from './balances.ts'
-import { among, type Database } from './database.ts'
+import { among, type Database, dayPart } from './database.ts'
 import { documents, type Trade, trades } from './documents.ts'
 import { lockOn } from './years.ts'
 
@@ -30,7 +30,7 @@ const leftOver = ({ card, held, pieces }: AssetWorth) => (pieces > 0 ? 0 : held 
 /** Few bills are about assets: CROSS makes SQLite begin with these, and not with all lines of all bills. */
 const linesOf = (trade: Trade, pieces: string, worth: string) => {
   const { bill, lines, type } = trades[trade]
-  return `SELECT '${trade}' AS trade, b.id AS doc, b.inv_date AS day, l.id AS line, l.prod_id, ${pieces} AS pieces, ${worth} AS worth
+  return `SELECT '${trade}' AS trade, b.id AS doc, ${dayPart('b.inv_date')} AS day, l.id AS line, l.prod_id, ${pieces} AS pieces, ${worth} AS worth
     FROM ${bill} b CROSS JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
 }
 const sold = ['CASE l.part WHEN 1 THEN 0 ELSE -l.qty END', '-l.qty * l.book_value'] as const
@@ -118,7 +118,7 @@ export async function addToLastSale(db: Database, asset: number, more: number, f
     `SELECT m.trade, m.doc, m.day, m.line, m.pieces FROM ${assetMoves} m WHERE m.prod_id = ? AND m.pieces < 0 AND m.day >= ?
      ORDER BY m.day DESC, m.doc DESC, m.line DESC LIMIT 1`,
     asset,
-    from,
+    from.slice(0, 10),
   )
   if (!last || (await lockOn(db, last.day))) return
   const add = () => db.add(trades[last.trade].lines, { id: last.line }, { book_value: more / -last.pieces })
