@@ -153,6 +153,8 @@ const sold = assets(trades.sale)
 const bought = assets(trades.purchase, 'cost')
 const soldBySchool = assets(trades.feeBill)
 const bookValue = 'l.qty * l.book_value'
+/** Returns SQL for a gain without what binary fractions leave behind: an asset sold for its value in the books has gained nothing. */
+const gained = (amount: string) => `ROUND(${amount}, 4)`
 
 /** SQL for the sign of what is spent on a head `p`. It is always a debit, also on a head whose balance grows on the other side: a loan that is paid back. */
 export const spentSign = 'CASE p.status WHEN 0 THEN -1 ELSE 1 END'
@@ -213,7 +215,7 @@ const table = {
       { head: heads.advanceReceived, amount: '-h.adv_inv_amt' },
       { ledger: capital, amount: 'h.inv_amt', when: isOpening },
       { ledger: ['block', 'i.block_id'], amount: `-(${bookValue})`, ...sold.rows },
-      { ledger: ['gain', 'i.block_id'], amount: `l.tot_price - ${bookValue} + ${sold.beyond}`, ...sold.rows },
+      { ledger: ['gain', 'i.block_id'], amount: gained(`l.tot_price - ${bookValue} + ${sold.beyond}`), ...sold.rows },
     ],
   },
   feeBill: {
@@ -229,7 +231,7 @@ const table = {
       ...taxes(heads.cgst, heads.sgst, heads.igst),
       { head: heads.advanceReceived, amount: '-h.adv_inv_amt' },
       { ledger: ['block', 'i.block_id'], amount: `-(${bookValue})`, ...soldBySchool.rows },
-      { ledger: ['gain', 'i.block_id'], amount: `l.tot_price - ${bookValue} + ${soldBySchool.beyond}`, ...soldBySchool.rows },
+      { ledger: ['gain', 'i.block_id'], amount: gained(`l.tot_price - ${bookValue} + ${soldBySchool.beyond}`), ...soldBySchool.rows },
     ],
   },
   purchase: {
@@ -248,7 +250,7 @@ const table = {
       { head: heads.advancePaid, amount: '-h.adv_inv_amt' },
       { ledger: capital, amount: '-h.inv_amt', when: isOpening },
       { ledger: ['block', 'i.block_id'], amount: 'l.cost', ...bought.rows },
-      { ledger: ['gain', 'i.block_id'], amount: `-(${bought.beyond})`, ...bought.rows },
+      { ledger: ['gain', 'i.block_id'], amount: gained(`-(${bought.beyond})`), ...bought.rows },
     ],
   },
   expense: {

@@ -1105,17 +1105,25 @@ test('the gain on one asset and the loss on another are not set off against each
     expect(await ask('getBlockProfitLoss')).toMatchObject([sold])
   }
 
-  // A second block has the same name.
+  // Two more blocks have the same name. The last one's assets are sold for just what they stand for in the books.
   const [first] = await db.find('block_mas', { id: 1 })
-  const block_id = await db.insert('block_mas', { ...first!, id: undefined, blk_amt: 0 })
-  const prod_id = await db.insert('block_sub', { block_id, item_name: 'Lathe', prod_price: 100 })
-  const last = await db.insert('bill_mas', { cus_id: party, inv_date: day, sales_type: 1, grand_tot_amt: 150 })
-  await db.insert('acc_mas', { inv_id: last, cus_id: party, inv_amt: 150, date: day })
-  await db.insert('bill_det', { bill_mas_id: last, prod_id, qty: 1, tot_price: 150 })
-  expect(await ask('getBlockProfitLoss')).toMatchObject([
+  const sellOther = async (prod_price: number, qty: number, tot_price: number) => {
+    const block_id = await db.insert('block_mas', { ...first!, id: undefined, blk_amt: 0 })
+    const prod_id = await db.insert('block_sub', { block_id, item_name: 'Lathe', prod_price })
+    const inv_id = await db.insert('bill_mas', { cus_id: party, inv_date: day, sales_type: 1, grand_tot_amt: tot_price })
+    await db.insert('acc_mas', { inv_id, cus_id: party, inv_amt: tot_price, date: day })
+    await db.insert('bill_det', { bill_mas_id: inv_id, prod_id, qty, tot_price })
+    return block_id
+  }
+  const [block_id, even] = [await sellOther(100, 1, 150), await sellOther(1.1, 3, 3.3)]
+  const sums = await ask('getBlockProfitLoss')
+  expect(sums).toHaveLength(2)
+  expect(sums).toMatchObject([
     { block_id: 1, total_sale_value: 125_000 },
     { block_id, total_sale_value: 150, total_book_value: 100, total_profit: 50, total_loss: 0 },
   ])
+  const ledgers = (await ask('getLedgerBalance', { fromDate: day, toDate: day })) as unknown as Request[]
+  expect(ledgers.filter(({ categ, id }) => categ === 'gain' && id === even)).toEqual([])
 })
 
 test('an opening entry of an earlier year can still be corrected, as every entry can', async () => {
