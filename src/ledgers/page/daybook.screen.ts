@@ -24,7 +24,8 @@ import { canOpenRecord, recordAddress } from './open-source.ts'
 import './ledgers.css'
 
 interface State {
-  daybook: DayBookFilter & { page: number; row: number }
+  /** Other makers' add-ons may keep only a part of this. */
+  daybook: Partial<DayBookFilter & { page: number; row: number }>
 }
 const rowsAPage = 20
 const left = takeReturn<State>('daybook')?.daybook
@@ -224,7 +225,7 @@ const inBookOrder = () => recordsOf(page.list.found()).toSorted((one, other) => 
 const report = () => dayBookDocument(inBookOrder(), asked, new Date())
 const { saveExcel, print } = offerReportFiles({ ready, tools: page.list.tools }, report)
 
-async function restore({ type, user, search, page: at, row }: State['daybook']) {
+async function restore({ type = '', user = '', search = '', page: at = 1, row = -1 }: State['daybook']) {
   await users
   for (const [id, value] of [
     ['typeFilter', type],
@@ -240,7 +241,7 @@ async function restore({ type, user, search, page: at, row }: State['daybook']) 
   const shown = Math.min(at, Math.ceil(entries.length / rowsAPage)) // the last page may be gone meanwhile
   if (shown > 1) page.goToPage(shown)
   const entry = entries[(shown - 1) * rowsAPage + row]
-  if (entry) page.cursor.markRow(recordOf(entry))
+  if (entry && row >= 0) page.cursor.markRow(recordOf(entry))
 }
 /** Add-ons name an entry by its row in the list. */
 const byRow = (act: (entry: DayBookEntry) => unknown) => (row: Element) => {
