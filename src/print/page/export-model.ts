@@ -15,6 +15,9 @@ const companyBlock = ({ org_name = '', org_addr, org_city, org_pin, org_gst }: O
   lines: [org_addr, [org_city, org_pin].filter(Boolean).join(' - '), hasGst(org_gst) && `GSTIN: ${org_gst}`].flatMap(line => line || []),
 })
 
+/** Reads the company's name and address for the head of a file. Empty when they can't be read. */
+export const companyHead = async () => companyBlock({ ...(await ask('getOrganisation')) })
+
 /** So many rows are sent at once: few enough that nobody notices a pause. */
 const part = 250
 
