@@ -131,7 +131,7 @@ async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number
   if (found[type as 'sales_type'] === 1) await tellAssets(db)
   const [party] = await db.find('cus_mas', { id: found.cus_id })
   await db.update(documents[trade].header, { inv_id: id }, { tax_type: party?.tax_type, [type]: found[type as 'sales_type'] })
-  if (trade === 'sale') await db.update('bill_mas', { id, sales_type: 0 }, { stock_skip: ONLY_IN_DAY_SUM })
+  if (found.sales_type === 0) await db.update('bill_mas', { id }, { stock_skip: ONLY_IN_DAY_SUM })
 }
 /** Changes or deletes a bill, whichever program has entered it. `change`: what else is done differently. */
 export const takenOver =

@@ -334,6 +334,12 @@ test.skipIf(!inject('mariadb'))('a database of other programs opens with all its
   const stock = await stockOf(db, 1, day)
   expect(await ask('markInvoiceDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
   expect([await stockOf(db, 1, day), await disagreements(db)]).toEqual([stock + 5, []])
+  // So does one that another program has entered since, without its type.
+  const invoiceId = await db.insert('bill_mas', { cus_id: 1, inv_date: day })
+  await db.insert('bill_det', { bill_mas_id: invoiceId, prod_id: 1, qty: 1 })
+  await db.insert('stock_use_mas', { prod_id: 1, qty: 1, use_date: day })
+  expect(await ask('markInvoiceDeleted', { invoiceId })).toMatchObject({ success: true })
+  expect([await stockOf(db, 1, day), await disagreements(db)]).toEqual([stock + 5, []])
   const { saveSale, savePayment } = openSaves()
   const sold = aSale(1, [[1, 2, 100]], null, 18)
   await savePayment(cloud, { ...aPayment(sold.bill, {}), ...((await saveSale(cloud, sold)) as { invoiceId: number; number: string }) })
