@@ -108,8 +108,9 @@ async function freeParty(db: Database) {
     const free = last!.id + 1
     await db.update('cus_mas', { id: walkIn }, { id: free })
     for (const { table, column } of columnsReferringTo('cus_mas')) {
-      // For advances to employees and for expenses the column doesn't refer to a party.
-      const parties = table === 'adv_pay' ? [heads.advancePaid, heads.advanceReceived].map(per_sub_id => ({ per_sub_id, adv_stat: 0 })) : [{}]
+      // For advances to employees and for expenses the column doesn't refer to a party. `adv_stat` is 0 for the others, or missing.
+      const ofParties = [heads.advancePaid, heads.advanceReceived].flatMap(per_sub_id => [0, null].map(adv_stat => ({ per_sub_id, adv_stat })))
+      const parties = table === 'adv_pay' ? ofParties : [{}]
       for (const which of parties) await db.update(table, { ...which, [column]: walkIn }, { [column]: free })
     }
   }
