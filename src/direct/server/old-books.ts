@@ -146,7 +146,8 @@ async function nameRates(db: Database, isNew: IsNew) {
       await keep(tax_val, tax_id)
     }
   for (const { tax_val } of named) if (!ids.has(tax_val)) await keep(tax_val)
-  for (const [tax_val, tax_id] of ids) await db.query('UPDATE prod_mas SET tax_id = ? WHERE cgst + sgst = ? AND tax_id <> ?', tax_id, tax_val, tax_id)
+  for (const [tax_val, tax_id] of ids)
+    await db.query('UPDATE prod_mas SET tax_id = ? WHERE cgst + sgst = ? AND COALESCE(tax_id, 0) <> ?', tax_id, tax_val, tax_id)
 }
 
 /** Fills an empty list of units. Products refer to units by id, and know their names. */
