@@ -54,7 +54,8 @@ async function draw({ into, isOver }: At) {
       record: ({ id }) => `${name}:${id}`,
       number: false,
       columns: [personColumn, ...columnsOf(name), ...(name === 'leave' ? [stage] : [])],
-      actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said),
+      // The server lists only what this user may decide, so every row has the buttons.
+      actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said).map(action => ({ ...action, when: () => true })),
       empty: requests[name].empty,
       built(rows) {
         for (const row of rows) for (const button of row.querySelectorAll('button')) button.tabIndex = 0 // the page is there for them: Tab reaches them
