@@ -122,6 +122,26 @@ publish({
 })
 publishBookFiles()
 
+const resume = async (left: Left | undefined) => left && shown?.byGroups && pages.resume(left)
+publish({
+  getSelectedFyPeriod: async () => (bar.range() || bar.year() ? bar.period() : { from: null, to: null }),
+  getProfitLossForTrial: async () => previousResult(bar.period().to, bar.years()),
+  loadTrialBalance: async () => void (await load()),
+  async loadFinancialYears() {
+    await bar.open(bar.range() && bar.state()) // chosen days stay
+    await load()
+  },
+  async resumeVoucherRegisterIfPending() {
+    const left = takeReturn<Left>('trail_balance')
+    forgetReturn()
+    await resume(left)
+  },
+  formatIndianAmount(amount: unknown) {
+    const figure = Number.parseFloat(String(amount))
+    return Number.isFinite(figure) ? money(figure) : '-'
+  },
+})
+
 await years
 await load()
-if (left && shown?.byGroups) await pages.resume(left)
+await resume(left)
