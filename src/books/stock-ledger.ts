@@ -1,7 +1,7 @@
 // The stock as a ledger: each movement with what it changed in the value of the stock.
 import { addDays, type Day, shownDay } from '../toolkit/rules/calendar.ts'
 import { groupsOf } from '../toolkit/rules/groups.ts'
-import { roundHalfUp, roundMoney, roundQuantity } from '../toolkit/rules/inr.ts'
+import { roundMoney, roundQuantity } from '../toolkit/rules/inr.ts'
 import type { Database } from './database.ts'
 import type { Lines } from './ledgers.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves } from './stock.ts'
@@ -62,7 +62,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
   const lines: Lines = { debit: [], credit: [] }
   let sum = before
   for (const { move, change } of changes.sort((one, other) => one.move.moment.localeCompare(other.move.moment))) {
-    const amount = roundMoney(roundHalfUp(sum + change) - roundHalfUp(sum)) // so the balance is the value of the stock on every day, to the paisa
+    const amount = roundMoney(roundMoney(sum + change) - roundMoney(sum)) // so the balance is the value of the stock on every day, to the paisa
     sum += change
     if (amount === 0) continue
     const side = amount > 0 ? 'debit' : 'credit'
@@ -77,5 +77,5 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
       entry_stat: 0,
     })
   }
-  return { lines, before: roundHalfUp(before) }
+  return { lines, before: roundMoney(before) }
 }

@@ -1,6 +1,6 @@
 // What the stock is worth: the oldest goods leave first, and what is left is valued at what it cost. Every screen's figure comes from here.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { roundHalfUp } from '../toolkit/rules/inr.ts'
+import { roundMoney } from '../toolkit/rules/inr.ts'
 import { among, type Database } from './database.ts'
 import { endOf, movedAt, movesGoods, stockMoves } from './stock.ts'
 import { type Layered, layersOf } from './stock-layers.ts'
@@ -91,7 +91,7 @@ export async function stockValue(db: Database, day: Day) {
   if (kept) return kept.value
   const end = endOf(day)
   const [sum] = await db.query<{ value: number }>(`SELECT COALESCE(SUM(closing_amt), 0) AS value FROM ${plain({})} l`, end, end, end)
-  const value = roundHalfUp((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
+  const value = roundMoney((await oddOnes(db, day, {})).reduce((total, { closing_amt }) => total + closing_amt, sum!.value))
   await db.insert('stock_worth', { day, value })
   return value
 }
@@ -120,7 +120,7 @@ export async function stockValues(db: Database, days: Day[]): Promise<number[]> 
     }
   }
   let sum = 0
-  return changes.map(change => roundHalfUp((sum += change)))
+  return changes.map(change => roundMoney((sum += change)))
 }
 
 /** Returns a function that gives a product's value after its first `count` movements. Ask for ever more of them. `moves`: the oldest first. */

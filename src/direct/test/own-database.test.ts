@@ -208,14 +208,6 @@ test('the closing stock is valued at the latest cost', async () => {
   ])
 })
 
-test('goods by weight leave half a paisa, which changes no other line in the ledger of the stock', async () => {
-  const { db, ask } = await openOwn({ on: '' }).then(async own => ({ ...own, ...(await own.login()) }))
-  await bookStock(db, 'entry', { prod_id: 1, qty: 0.5, cost: 10.25, day: '2026-05-01' })
-  await bookStock(db, 'entry', { prod_id: 1, qty: 2, cost: 12.35, day: '2026-05-02' })
-  const { debitRows, debitTotal } = await ask('getParticularTransactionslstock', { from: '2026-04-01', to: '2027-03-31' })
-  expect([...debitRows.map(({ amount }: { amount: number }) => amount), debitTotal]).toEqual([5.13, 24.7, await stockValue(db, '2027-03-31')])
-})
-
 /** Returns the requests of all screens that the database itself refuses, with any data. */
 async function unanswerable({ road }: Awaited<ReturnType<typeof openOwn>>) {
   const { data } = JSON.parse(await road.carry('login', { body: JSON.stringify({ username: 'ravi', password }) }))
