@@ -12,6 +12,7 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { keepReturn, takeReturn } from '../../toolkit/page/return-trip.ts'
+import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
@@ -125,7 +126,7 @@ function sayNews() {
   if (nothing && rows) nothing.textContent = news ? newsText[news] : 'No data to display'
 }
 
-const share = async (): Promise<unknown> => (await ready()) && shareReport('Day Book', report())
+const share = async (): Promise<unknown> => ((await ready()) ? shareReport('Day Book', report()) : ui.alert('Error', 'Failed to share the Day Book', 'error'))
 const places = new Map<DayBookEntry, number>()
 const recordOf = (entry: DayBookEntry) => {
   const record = named(entry)
