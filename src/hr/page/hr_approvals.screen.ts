@@ -53,6 +53,7 @@ async function draw({ into, isOver }: At) {
       ownCreated: true,
       record: ({ id }) => `${name}:${id}`,
       number: false,
+      grows: true,
       columns: [personColumn, ...columnsOf(name), ...(name === 'leave' ? [stage] : [])],
       // The server lists only what this user may decide, so every row has the buttons.
       actions: decisions(name, decided, requests[name].saidAlways ? requests[name] : said).map(action => ({ ...action, when: () => true })),

@@ -78,6 +78,7 @@ export async function ownMonth(into: HTMLElement, { ym, emp_id, monthChosen, cha
     ownCreated: true,
     record: ({ att_date }) => `day:${att_date}`,
     number: false,
+    grows: true,
     columns: [
       { name: 'att_date', head: 'Date', kind: 'date', show: ({ att_date }) => dayText(att_date) },
       { name: 'att_status', head: 'Status', show: ({ att_status }) => codeMark(att_status) },
