@@ -31,7 +31,11 @@ export function readingOf({ col, type, usual, nullable, collation }: StoredColum
   const mayMiss = nullable === 'YES' && (usual === null || usual === 'NULL')
   if (collation && mayMiss && kind === 'text') return `COALESCE(${compared ?? `"${col}"`}, '')`
   // Numbers that rows are looked for by stay as they are, or their keys would be of no use.
-  return mayMiss && (kind === 'money' || (kind === 'whole' && !isKey)) ? `COALESCE(${compared ?? `"${col}"`}, 0)` : compared
+  const isNumber = kind === 'money' || (kind === 'whole' && !isKey)
+  if (!isNumber || !(mayMiss || collation)) return compared
+  // Some programs keep numbers as texts, which are empty where there is none.
+  const number = `COALESCE(${collation ? `NULLIF(${compared ?? `"${col}"`}, '')` : `"${col}"`}, 0)`
+  return collation && kind === 'money' ? `(${number} + 0)` : number
 }
 
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'

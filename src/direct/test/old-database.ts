@@ -10,7 +10,7 @@ const tables: Record<string, string> = {
   '-user_mas': 't:username password i:stat',
   fy_mas: 't:fy d:from_dt to_dt i:active',
   prod_mas: 't:prod_name hsn_code uom i:uom_id m:prod_price cgst sgst i:tax_id prod_cat s:create_date',
-  cus_mas: 't:cus_name gst_num p_class cus_addr i:st_id t:state_code state_name i:cus_cat tax_type',
+  cus_mas: 't:cus_name gst_num p_class cus_addr i:st_id t:state_code state_name i:cus_cat t:tax_type',
   org_mas: 't:org_name org_addr org_phone org_email org_gst org_pan l:org_logo t:comp_inv i:ownership_type',
   org_bank: 'i:org_id t:org_account_name org_acc_type org_bank_name org_bank_branch_name org_acc_no org_bank_ifsc i:bank_active',
   bill_mas: 'i:cus_id t:inv_num resp_num s:inv_date m:discount_amt tot_amt tot_cgst tot_sgst grand_tot_amt i:sales_type d:created_at',
@@ -227,7 +227,7 @@ export async function fillOld(at: Parameters<typeof openDatabase>[0]) {
     1,
     place === 2 ? '32' : '29',
     place === 1 ? 1 : 0,
-    place === 2 ? 1 : 0,
+    place === 2 ? '1' : '',
   ])
   const all = { ...rows, cus_mas: ['cus_name gst_num p_class cus_addr st_id state_code cus_cat tax_type', ...parties] as (typeof rows)[string] }
   for (const [table, [names, ...values]] of Object.entries(all)) {
