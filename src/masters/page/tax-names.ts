@@ -46,7 +46,7 @@ function showNames(places: Iterable<HTMLElement>) {
 const fetchWaiting = () =>
   inOrder(async () => {
     clearTimeout(timer)
-    const ids = [...waiting]
+    const ids = [...waiting].filter(id => !known.has(id)) // the request before may have brought those of lines that were drawn again
     waiting.clear()
     for (let from = 0; from < ids.length; from += atOnce) {
       const prod_ids = ids.slice(from, from + atOnce)
@@ -74,8 +74,8 @@ export const taxName = {
     return name ? html`${name}`.text : usual
   },
   /** Reads the names for these products. */
-  ensure(products: readonly unknown[] = []) {
-    products.forEach(queue)
+  ensure(products?: readonly unknown[] | null) {
+    products?.forEach(queue)
     return fetchWaiting()
   },
 }

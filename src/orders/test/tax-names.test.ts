@@ -22,6 +22,15 @@ test('a line shows its tax by the name that the company gave it, as long as the 
   ])
   expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(1)
 
+  // Lines that are drawn again while their names are being read don't ask for them twice.
+  await page.evaluate(async () => {
+    const { ensure } = (window as unknown as { TaxName: { ensure(ids: number[]): Promise<void> } }).TaxName
+    const first = ensure([2])
+    await new Promise(done => setTimeout(done))
+    await Promise.all([first, ensure([2])])
+  })
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(2)
+
   // Without an answer an add-on's text stays as it is, and so does the product's rate from then on.
   const alone = await page.evaluate(async () => {
     const { ensure, text } = (window as unknown as { TaxName: { ensure(ids: number[]): Promise<void>; text(id: number, rate: number, usual: string): string } })
@@ -34,5 +43,5 @@ test('a line shows its tax by the name that the company gave it, as long as the 
     return text(1, 5, '<b>5%</b>')
   })
   expect(alone).toBe('<b>5%</b>')
-  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(1)
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'getProdTaxNames_desk')).toHaveLength(2)
 })
