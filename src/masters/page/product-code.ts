@@ -68,11 +68,13 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
   }
 
   async function lookUp() {
-    clearTimeout(waiting)
+    if (!follows) clearTimeout(waiting) // otherwise a proposal is due
     const code = box().value.trim()
-    if (!code || follows) return
+    if (!code) return
     const isTaken = await ask('checkProdCodeExists', { prod_code: code, exclude_batch_id: batch })
-    if (box().value.trim() === code) say(isTaken ? `"${code}" is already used by another product/batch — choose another code.` : '', isTaken)
+    if (box().value.trim() !== code) return
+    if (isTaken) say(`"${code}" is already used by another product/batch — choose another code.`, true)
+    else if (!follows) say()
   }
 
   /** Shows the box if the server keeps codes. */
@@ -111,7 +113,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
         say()
         later(lookUp, codeRests)
       })
-      box().addEventListener('blur', () => touched && lookUp())
+      box().addEventListener('blur', lookUp) // also for a proposed code: another counter may have saved it meanwhile
       box().nextElementSibling!.addEventListener('click', () => {
         follows = touched = true
         void suggest()

@@ -406,12 +406,16 @@ test('a long list is drawn as the user scrolls, but the search covers all of it'
 })
 
 test('a product gets a code from its name or by hand, which stays until it is changed, and no other product gets it', async () => {
-  const { page, row, save, step, batches } = await openMaster({ barcode_enabled: '1' })
+  const { page, books, row, save, step, batches } = await openMaster({ barcode_enabled: '1' })
   const code = () => value(page, '#prod_code')
   const shows = (text: string) => page.waitForFunction(text => document.querySelector('#prod_code_hint')!.textContent!.includes(text), {}, text)
   await page.type('#prod_name', 'Apple Iphone')
   await shows('Suggested')
   expect(await code()).toBe('AI01')
+  await books.update('prod_batch', { id: 5 }, { prod_code: 'AI01' }) // meanwhile, on another PC
+  await page.focus('#prod_code')
+  await page.focus('#hsn_code')
+  await shows('"AI01" is already used')
   await page.click('#prod_code', { count: 3 })
   await page.keyboard.type('ip1')
   await page.type('#prod_name', ' 17')
