@@ -15,7 +15,7 @@ export const closedByKey = () => onTop !== undefined && onTop !== topModal()
 const visible = new Set<HTMLElement>()
 const busy = () => [...document.querySelectorAll<HTMLElement>('.modal')].filter(modal => visible.has(modal) || modal.classList.contains('show'))
 /** True while this pop-up, or one with this id, is open or fades. Add-ons that open one themselves ask this before. */
-const isModalBusy = (modal: unknown) => busy().some(shown => shown === modal || shown.id === modal)
+const isModalBusy = (modal: unknown) => modal !== '' && busy().some(shown => shown === modal || shown.id === modal)
 
 /** Takes away what dims and locks the page for pop-ups that are gone: no click would reach the page. */
 function undim() {
