@@ -33,7 +33,14 @@ export function kotRows({ kotNo, heading, notes, customerName, items }: KotReque
     ...style,
     lines: grid => dish(name, qty, grid),
   })
-  const bold = (text: string): Row => ({ cells: [text], lines: ({ cols }) => wrap(text, cols), bold: true })
+  const bold = (text: string): Row => ({
+    cells: [text],
+    lines({ cols }) {
+      const lines = wrap(text, cols)
+      return lines.length > 0 ? lines : [''] // an empty note sets others apart
+    },
+    bold: true,
+  })
   return [
     { text: heading || `KOT #${kotNo}`, align: 'center', size: 'large', bold: true },
     { ...rule, for: 'printers' },
