@@ -8,6 +8,7 @@ import type { KotReply, PrintReply } from '../operations.ts'
 import type { InvoiceData, PrintMeta } from '../rules/document.ts'
 import { receiptRows } from '../rules/receipt.ts'
 import { type PrintSettings, receiptSheet, rollOf, ticketSheet } from '../rules/roll.ts'
+import { clean } from '../rules/slip.ts'
 import { slipHtml } from '../rules/slip-html.ts'
 import { invoiceTemplate7 } from '../rules/template-7.ts'
 import { type KotRequest, kotRows } from '../rules/ticket.ts'
@@ -104,7 +105,7 @@ export function openSlips({ hidden, ...host }: Host, documents: Documents, docSt
       if (await Promise.race([drive('KOT', longer(page, Math.max(40, Math.ceil(page.height) + 8)), printer), tooLong]))
         return { success: true, method: 'driver', printer }
     }
-    const filePath = await documents.show(`KOT_${request.kotNo}`.replace(/[<>:/\\|?*"]/g, '-').replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
+    const filePath = await documents.show(`KOT_${clean(request.kotNo)}`.replace(/[<>:/\\|?*"]/g, '-').replace(/\s+/g, '_'), await pagePdf(html, roll.paper))
     return { success: true, method: 'pdf', filePath }
   }
 
