@@ -90,4 +90,6 @@ const withoutMarkup = (text: string) =>
 
 /** Returns the maker's notes without their markup, cut to 600 characters. `notes`: a text, or a list of notes. */
 export const plainNotes = (notes: unknown): string =>
-  (Array.isArray(notes) ? notes.map(each => plainNotes(each?.note ?? each)).join('\n') : withoutMarkup(String(notes ?? ''))).trim().slice(0, MOST_NOTES)
+  (Array.isArray(notes) ? notes.map(each => plainNotes(typeof each === 'object' ? each?.note : each)).join('\n') : withoutMarkup(String(notes ?? '')))
+    .trim()
+    .slice(0, MOST_NOTES)

@@ -62,6 +62,6 @@ test('only a release above the running version is new', () => {
 
 test('the notes of a release lose their markup', () => {
   expect(plainNotes('<p>Bills &amp; more</p><ul><li>A &lt; B</li></ul>')).toBe('Bills & more\nA < B')
-  expect(plainNotes([{ version: '2', note: 'It&#39;s &lt; 5 &#x2014; or &gt; 9' }, 'One'])).toBe("It's < 5 — or > 9\nOne")
+  expect(plainNotes([{ version: '2', note: 'It&#39;s &lt; 5 &#x2014; or &gt; 9' }, 'One', { version: '1', note: null }])).toBe("It's < 5 — or > 9\nOne")
   expect(plainNotes('x'.repeat(700))).toHaveLength(600)
 })
