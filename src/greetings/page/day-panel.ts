@@ -113,7 +113,10 @@ export function dayPanel(panel: HTMLElement, { eventsOn, whyUnread, openForm, re
   function draw() {
     if (!day) return
     const [events, its] = [eventsOn(day), indianDay(day)]
-    if (!active()) activeId = events[0]?.id
+    if (!active()) {
+      activeId = events[0]?.id
+      place = 0
+    }
     const long = longDate(day)
     the('#dpNum', panel).textContent = String(Number(day.slice(8)))
     the('#dpLong', panel).textContent = long
