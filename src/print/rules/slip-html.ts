@@ -34,6 +34,7 @@ img { display: block; margin: 2px auto }
 .code { width: 30mm; image-rendering: pixelated }
 .middle { text-align: center }
 .bold { font-weight: 700 }
+.bold:empty { height: 1lh }
 .dish.bold { font-weight: ${font === 'modern' ? 600 : 700} }
 .small { font-size: 10px }
 .small:not(.middle) { padding-left: 2ch }
