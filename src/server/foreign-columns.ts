@@ -26,16 +26,12 @@ const isMoment = (column: string) => /^(entry|stock|use|create)_date$|_at$/.test
  */
 export function readingOf({ col, type, usual, nullable, collation }: StoredColumn, kind: Kind | undefined, own: string, isKey: boolean) {
   if (['datetime', 'timestamp'].includes(type) && !isMoment(col)) return `DATE("${col}")`
-  if (collation && kind === 'money') return `COALESCE(CAST(NULLIF("${col}", '') AS DECIMAL(20,6)), 0)` // amounts that are kept as texts
   const compared = collation && collation !== own ? `CONVERT("${col}" USING ${own.split('_')[0]}) COLLATE ${own}` : undefined
   const mayMiss = nullable === 'YES' && (usual === null || usual === 'NULL')
   if (collation && mayMiss && kind === 'text') return `COALESCE(${compared ?? `"${col}"`}, '')`
   // Numbers that rows are looked for by stay as they are, or their keys would be of no use.
-  const isNumber = kind === 'money' || (kind === 'whole' && !isKey)
-  if (!isNumber || !(mayMiss || collation)) return compared
-  // Some programs keep numbers as texts, which are empty where there is none.
-  const number = `COALESCE(${collation ? `NULLIF(${compared ?? `"${col}"`}, '')` : `"${col}"`}, 0)`
-  return collation && kind === 'money' ? `(${number} + 0)` : number
+  if (kind === 'text' || kind === undefined || isKey || !(mayMiss || collation)) return compared
+  return collation ? `(COALESCE(NULLIF(${compared ?? `"${col}"`}, ''), 0) + 0)` : `COALESCE("${col}", 0)` // some programs keep numbers as texts
 }
 
 const words = 'WHERE|ON|USING|JOIN|LEFT|RIGHT|INNER|CROSS|ORDER|GROUP|HAVING|LIMIT|UNION|SET|FOR'
