@@ -102,7 +102,7 @@ export function takePayments(bill: Bill, { autoAdvance }: { autoAdvance: boolean
     keepRates(bill) // what was saved is to be paid
     await new Promise((done, fail) => {
       opened = done
-      open(invoiceId, old).catch(fail)
+      open(invoiceId, old).then(done, fail)
     })
     return true
   }
