@@ -19,6 +19,9 @@ import { type Answer, done, type Request, type Subsystem } from './answers.ts'
 
 const spanOf = ({ fromDate, toDate }: Request): Span => ({ from: String(fromDate ?? ''), to: String(toDate ?? '') })
 
+/** Returns the period of a sales report. Without a date it has no limit on that side. */
+export const openSpanOf = ({ fromDate, toDate }: Request): Span => ({ from: String(fromDate || '0000-01-01'), to: String(toDate || '9999-12-31') })
+
 /** Makes the answer with the rows of a section, the company and the period. */
 const section =
   (rows: (db: Database, span: Span) => Promise<readonly unknown[]>): Answer =>
@@ -56,8 +59,6 @@ export const gst: Subsystem = {
     }),
     getGstWorkbook_desk: async (request, { db }) => done(await gstWorkbook(db, spanOf(request))),
     getTaxEntries_desk: async (request, { db }) => done(await taxEntries(db, spanOf(request))),
-    /** Without a date the report has no limit on that side. */
-    getSalesReport_desk: async ({ fromDate, toDate }, { db }) =>
-      done(soldByRate(await taxedSales(db, { from: String(fromDate || '0000-01-01'), to: String(toDate || '9999-12-31') }))),
+    getSalesReport_desk: async (request, { db }) => done(soldByRate(await taxedSales(db, openSpanOf(request)))),
   },
 }

@@ -4,6 +4,7 @@ import { heads } from '../../books/heads.ts'
 import { returnedIn } from '../../books/returns.ts'
 import { analytics } from '../../server/analytics.ts'
 import { type Answer, done, type Request, refuse, type Subsystem } from '../../server/answers.ts'
+import { openSpanOf } from '../../server/gst.ts'
 import { statements } from '../../server/statements.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
@@ -129,15 +130,17 @@ export const sellsPlates = async (db: Database) =>
 /**
  * Answers how much of each product was sold in a period. `gst_group` holds the class of the customers, "Quality Plate" or "Scrap Plate", not the rate of tax.
  */
-export const soldByClass: Answer = async ({ fromDate, toDate }, { db }) =>
-  done(
+export const soldByClass: Answer = async (request, { db }) => {
+  const { from, to } = openSpanOf(request)
+  return done(
     await db.query(
       `SELECT gst_group, prod_name, SUM(qty) AS total_qty, ROUND(SUM(tot_price), 2) AS total_amount FROM (
          SELECT CASE WHEN HEX(c.p_class) = HEX('Quality Plate') THEN 'Quality Plate' ELSE 'Scrap Plate' END AS gst_group, p.prod_name, p.id, l.qty, l.tot_price
          FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id AND b.del_flag = 0 AND b.sales_type = 0 JOIN cus_mas c ON c.id = b.cus_id AND c.cus_cat <> 1
          JOIN prod_mas p ON p.id = l.prod_id AND p.prod_cat = 0 AND p.del_flag = 0 WHERE l.del_flag = 0 AND ${inPeriod('b.inv_date')}
        ) sold GROUP BY gst_group, prod_name, id ORDER BY gst_group DESC, prod_name, id`,
-      String(fromDate || '0000-01-01'),
-      String(toDate || '9999-12-31'),
+      from,
+      to,
     ),
   )
+}

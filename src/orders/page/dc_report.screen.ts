@@ -5,12 +5,12 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { byId, publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
 import { isChallanInclusive, type Made } from '../rules/saved-paper.ts'
-import { byAnyId, byId, paperList, printAction } from './paper-list.ts'
+import { byAnyId, paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {
@@ -110,7 +110,8 @@ const page = paperList<ChallanRow>({
 nameForAddOns({ dcGrandTotal: '.page-head .figure' })
 publish({
   loadDCs: () => page.loadAnew(),
-  printDC: (id: number, asPdf = false) => byAnyId(page, asPdf ? openPdf : print)(id),
-  dcEwayAction: (action: keyof typeof ewayActions, id: number) => (action === 'pdf' ? byId(page, ewayActions.pdf) : byAnyId(page, ewayActions[action]))(id),
+  printDC: (id: number, asPdf = false) => byAnyId(page.list, asPdf ? openPdf : print)(id),
+  dcEwayAction: (action: keyof typeof ewayActions, id: number) =>
+    (action === 'pdf' ? byId(page.list, ewayActions.pdf) : byAnyId(page.list, ewayActions[action]))(id),
 })
 await page.load()

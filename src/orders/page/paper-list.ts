@@ -10,6 +10,7 @@ import { printPayload } from '../../print/rules/print-payload.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { onceForEach } from '../../toolkit/page/once.ts'
+import { byId } from '../../toolkit/page/publish.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
@@ -107,20 +108,14 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
     },
   )
 
-/** Returns `act` for add-ons, which name a document of the list by its id. Deleted documents are left alone, as they have no menu. */
-export const byId =
-  <Row extends PaperRow>(page: { list: { rows: () => readonly Row[] } }, act: (row: Row) => unknown) =>
-  (id: number | string) => {
-    const row = page.list.rows().find(row => row.id === Number(id))
-    return row?.del_flag === 0 ? act(row) : undefined
-  }
-
 /**
  * Returns `act` for add-ons like `byId`, but for each document that the server has: also for those of other days than the list shows, and before the list is
  * read. `act` then has only the document's id.
  */
-export const byAnyId = (page: Parameters<typeof byId>[0], act: (row: PaperRow) => unknown) => (id: number | string) =>
-  page.list.rows().some(row => row.id === Number(id)) ? byId(page, act)(id) : act({ id: Number(id), cus_name: '' } as PaperRow)
+export const byAnyId =
+  <Row extends PaperRow>(list: Parameters<typeof byId<Row>>[0], act: (row: PaperRow) => unknown) =>
+  (id: number | string) =>
+    list.rows().some(row => row.id === Number(id)) ? byId(list, act)(id) : act({ id: Number(id), cus_name: '' } as PaperRow)
 
 interface PaperList<Row extends PaperRow> {
   /** The kind of the rows' records, such as "dc". */

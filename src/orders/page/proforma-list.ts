@@ -84,9 +84,9 @@ export function proformaList({ fees }: { fees?: true } = {}) {
   nameForAddOns({ performaGrandTotal: '.page-head .figure' })
   publish({
     loadPerformaInvoices: () => page.loadAnew(),
-    downloadPerformaPDF: byAnyId(page, openPdf),
-    deletePerforma: byAnyId(page, cancel),
-    editPerforma: byAnyId(page, edit),
+    downloadPerformaPDF: byAnyId(page.list, openPdf),
+    deletePerforma: byAnyId(page.list, cancel),
+    editPerforma: byAnyId(page.list, edit),
     newProforma: create,
   })
   whenLeftEmpty(page.load)

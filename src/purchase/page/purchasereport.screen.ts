@@ -13,7 +13,7 @@ import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { choicesOf } from '../../toolkit/page/needed.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { byId, publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -52,11 +52,6 @@ const download = withCopy('Failed to open purchase invoice', (templateId, copy, 
   InvoiceDirectPrint.printInvoice(templateId, copy, { forcePdf: true, failed }),
 )
 const share = withCopy('Failed to share purchase invoice', shareInvoice)
-/** Returns `act` for add-ons, which name a purchase of the list by its id. */
-const byId = (act: typeof share) => async (id: number | string) => {
-  const bill = recordsOf(page.list.rows()).find(row => row.id === Number(id))
-  if (bill?.del_flag === 0) await act(bill)
-}
 
 const suppliers = choicesOf('The suppliers', must('getCustomerspurchase'))
 let asked: PurchaseFilter
@@ -113,7 +108,7 @@ const page = reportPage<PurchaseReportRow, PurchaseFilter>({
 })
 nameForAddOns({ excelBtn: '.page-head [data-file=xlsx]', pdfBtn: '.page-head [data-file=pdf]' })
 offerReportFiles(page.list, () => purchaseDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date()))
-publish({ loadInvoices: page.loadAnew, downloadPurchasePDF: byId(download), sharePurchaseInvoice: byId(share) })
+publish({ loadInvoices: page.loadAnew, downloadPurchasePDF: byId(page.list, download), sharePurchaseInvoice: byId(page.list, share) })
 // Once a row is marked, these keys go on from it, also from the boxes above the list.
 addKeys(
   (['ArrowDown', 'ArrowUp', 'PageDown', 'PageUp'] as const).map(key => ({

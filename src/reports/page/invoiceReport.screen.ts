@@ -9,7 +9,7 @@ import { shareReport } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { byId, publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
@@ -93,10 +93,7 @@ publish({
   downloadInvoicePDF: (id: number | string) => printSaved(Number(id)),
   previewInvoicePDF: (id: number | string) => previewSaved(Number(id)),
   shareInvoice: (id: number | string) => shareSaved(Number(id)),
-  deleteInvoice(id: number | string) {
-    const bill = recordsOf(page.list.rows()).find(row => row.id === Number(id))
-    return bill && !isCancelled(bill) ? cancel(bill) : undefined
-  },
+  deleteInvoice: byId(page.list, cancel),
 })
 whenLeftEmpty(page.load)
 await page.load()

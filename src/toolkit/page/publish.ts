@@ -1,6 +1,14 @@
 /** Makes functions global on the page, under the names by which add-ons call them. Nivra's own code imports the module instead. */
 export const publish = (names: Record<string, unknown>) => void Object.assign(window, names)
 
+/** Returns `act` for add-ons, which name a row of the list by its id. Rows that don't count, such as cancelled bills, are left alone: they have no actions. */
+export const byId =
+  <Row extends { id: unknown }>(list: { rows: () => readonly Row[]; whyOff: (row: Row) => string | false }, act: (row: Row) => unknown) =>
+  (id: number | string) => {
+    const row = list.rows().find(row => row.id === Number(id))
+    return row && !list.whyOff(row) ? act(row) : undefined
+  }
+
 /** Returns functions of a module under their own `names`, for `publish`. The module loads when an add-on first calls one of them. */
 export const loadedLater = <Name extends string>(load: () => Promise<Record<NoInfer<Name>, (...asked: never[]) => unknown>>, names: Name[]) =>
   Object.fromEntries(names.map(name => [name, async (...asked: never[]) => (await load())[name](...asked)]))
