@@ -439,26 +439,44 @@ async function balanceRows(rows: Row[], request: Request, db: Database, { profil
   return known.sort(inOrderOf(row => [row.is_stock ? undefined : Number(row.is_block), Number(row.stat), Number(row.sub_id), row.ord_id]))
 }
 
-/** SQL for the lines of all sold assets, on sales bills and on a school's fee bills. `worth`: what the line stood for in the books. */
+/**
+ * SQL for the lines of all sold assets, on sales bills and on a school's fee bills. `worth`: what the line stood for in the books. `unbooked`: what it gained, or
+ * lost when below 0, on a bill that has no accounts yet; else 0.
+ */
 const soldLines = (['sale', 'feeBill'] as const)
   .map(kind => {
     const { bill, lines, type } = trades[kind]
-    return `SELECT ${dayPart('b.inv_date')} AS day, l.prod_id, l.tot_price, l.qty * l.book_value AS worth FROM ${bill} b
-      JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
+    return `SELECT ${dayPart('b.inv_date')} AS day, l.prod_id, l.tot_price, l.qty * l.book_value AS worth,
+        CASE WHEN EXISTS (SELECT 1 FROM ${documents[kind].header} h WHERE h.inv_id = b.id AND h.del_flag = 0) THEN 0
+          ELSE l.tot_price - l.qty * l.book_value END AS unbooked
+      FROM ${bill} b JOIN ${lines} l ON l.bill_mas_id = b.id AND l.del_flag = 0 WHERE b.${type} = 1 AND b.del_flag = 0`
   })
   .join(' UNION ALL ')
 
-/** Answers what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning. */
+/**
+ * Answers what the sold assets of each block gained and lost, also what they brought and what they stood for in the books. Without a year: since the beginning,
+ * also on bills without accounts. These aren't in the statements of a year.
+ */
 const soldBlocks: Answer = async (request, { db }) => {
-  const { from, to } = Number(request.fy_id) ? await yearOf(db, request) : { from: '0000-01-01', to: '9999-12-31' }
-  const sold = await db.query<{ block_id: number; total_sale_value: number; total_book_value: number }>(
-    `SELECT i.block_id, ROUND(SUM(l.tot_price), 2) AS total_sale_value, ROUND(SUM(l.worth), 2) AS total_book_value
-     FROM (${soldLines}) l JOIN block_sub i ON i.id = l.prod_id WHERE l.day BETWEEN ? AND ? GROUP BY i.block_id`,
+  const isOfYear = Number(request.fy_id) > 0
+  const { from, to } = isOfYear ? await yearOf(db, request) : { from: '0000-01-01', to: '9999-12-31' }
+  const more = isOfYear ? '0' : 'l.unbooked'
+  const sold = await db.query<{ id: number; block_name: string; total_sale_value: number; total_book_value: number; gained: number; lost: number }>(
+    `SELECT k.id, k.block_name, ROUND(SUM(l.tot_price), 2) AS total_sale_value, ROUND(SUM(l.worth), 2) AS total_book_value,
+       SUM(CASE WHEN ${more} > 0 THEN ${more} ELSE 0 END) AS gained, SUM(CASE WHEN ${more} < 0 THEN -${more} ELSE 0 END) AS lost
+     FROM (${soldLines}) l JOIN block_sub i ON i.id = l.prod_id JOIN block_mas k ON k.id = i.block_id WHERE l.day BETWEEN ? AND ? GROUP BY k.id, k.block_name`,
     from,
     to,
   )
-  const blocks = (await soldAssets(db, { from, to })).map(({ id, ...block }) => ({ ...sold.find(({ block_id }) => block_id === id), ...block, acc_mn_id: 3 }))
-  return done(blocks.sort(inOrderOf(({ block_name }) => [block_name])))
+  const booked = await soldAssets(db, { from, to })
+  const others = sold.filter(({ id }) => !booked.some(block => block.id === id)).map(block => ({ ...block, total_profit: 0, total_loss: 0 }))
+  const blocks = [...booked, ...others].map(({ id, block_name, total_profit, total_loss }) => {
+    const { total_sale_value, total_book_value, gained = 0, lost = 0 } = sold.find(block => block.id === id) ?? {}
+    const result = { total_profit: roundMoney(total_profit + gained), total_loss: roundMoney(total_loss + lost) }
+    return { block_id: id, block_name, total_sale_value, total_book_value, ...result, acc_mn_id: 3 }
+  })
+  const changed = blocks.filter(({ total_profit, total_loss }) => total_profit > 0 || total_loss > 0)
+  return done(changed.sort(inOrderOf(({ block_name }) => [block_name])))
 }
 
 // ---- the day book

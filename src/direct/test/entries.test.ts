@@ -1087,8 +1087,9 @@ test('the gain on one asset and the loss on another are not set off against each
   sold.bill.salesType = 1
   const saved = (await saveSale(cloud, sold)) as { invoiceId: number; number: string }
   expect(saved).toMatchObject({ success: true })
-  expect(await savePayment(cloud, { ...aPayment(sold.bill, {}), salesType: 1, ...saved })).toMatchObject({ success: true })
   const block = { block_id: 1, total_sale_value: 90_000, total_book_value: 90_000, total_profit: 10_000, total_loss: 10_000 }
+  expect([await ask('getBlockProfitLoss', fy), await ask('getBlockProfitLoss')]).toMatchObject([[], [block]]) // not in the statements yet
+  expect(await savePayment(cloud, { ...aPayment(sold.bill, {}), salesType: 1, ...saved })).toMatchObject({ success: true })
   expect([await ask('getBlockProfitLoss', fy), await ask('getBlockProfitLoss')]).toMatchObject([[block], [block]])
   expect((await trialRows()).filter(({ categ }) => categ === 'gain')).toMatchObject([
     { p_name: expect.stringMatching(/^Profit on Sale of /), status: 0, per_amt: 10_000 },
