@@ -2,6 +2,7 @@
 // again is switched on again.
 import type { Database } from '../books/database.ts'
 import { managers } from '../organisation/rules/lists.ts'
+import { counted } from '../toolkit/rules/counted.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, type Subsystem } from './answers.ts'
@@ -69,7 +70,7 @@ export function keptNames({ word, table, column, used, fixed, fresh, endpoints }
     },
     async remove({ id }, { db }) {
       const found = await find(db, id)
-      if (found.used) throw new Refusal(`"${found.name}" is used in ${found.used} entries`)
+      if (found.used) throw new Refusal(`"${found.name}" is used in ${counted(found.used, 'entry', 'entries')}`)
       await db.update(table, { id: found.id }, { del_flag: 1 })
       return done({ types: await list(db) })
     },
