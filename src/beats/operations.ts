@@ -249,6 +249,8 @@ export interface FieldOrder extends OfVisit {
   spec_note: string
   /** True when the salesman has agreed to order more than there is in stock. */
   confirm_short: boolean
+  /** The total with GST, for the list of unfinished saves. It isn't sent: the server adds it up itself. */
+  total?: number
 }
 export interface SavedOrder {
   so_num: string

@@ -11,10 +11,10 @@ import { cancelledOrder } from '../rules/runs.ts'
 const screen = 'beat_today'
 /** Entries of different visits are kept apart, for two shops may have the same one. */
 const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id, party: ({ cus_name = '' }: OfVisit) => cus_name } as const
-/** Leaves the customer's name out of the request: the server knows him by the visit. */
-const unnamed = <Asked extends OfVisit, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
+/** Leaves out of the request what only the list of unfinished saves shows: the customer's name and an order's total. */
+const unnamed = <Asked extends OfVisit & Pick<FieldOrder, 'total'>, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
   ...row,
-  send: ({ cus_name: _name, ...sent }) => row.send(sent as Asked),
+  send: ({ cus_name: _name, total: _total, ...sent }) => row.send(sent as Asked),
 })
 const visitOf = async (cloud: UserCloud, { visit_id }: OfVisit) => (await cloud.must(beats.beatVisitGet, { visit_id }))!
 const text = (...values: unknown[]) => JSON.stringify(values)
@@ -30,7 +30,7 @@ const order = (unfinished: Unfinished) =>
     {
       ...ofVisit,
       word: 'order',
-      amount: ({ items }) => roundMoney(items.reduce((sum, { qty, rate, disc_amt }) => sum + qty * rate - disc_amt, 0)),
+      amount: ({ total = 0 }) => total,
       contentOf: ({ items }) => goods(items.map(({ rate: price, ...item }) => ({ ...item, price }))),
       how: ['confirm_short'],
       takeBack: (cloud, so_mas_id) => cloud.send(beats.beatOrderCancel, { so_mas_id }),

@@ -53,7 +53,7 @@ export const fieldOrder: Side<FieldOrderState, FieldOrder> = {
   checksStock: false,
   previewNumber: undefined,
 
-  record: ({ now }) => fieldOrderRecord(now),
+  record: bill => ({ ...fieldOrderRecord(bill.now), total: bill.totals().rounded }),
   async save({ bill }) {
     const answer = await ask('beatOrderSave', bill)
     if (answer.success) {

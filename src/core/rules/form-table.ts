@@ -2717,7 +2717,7 @@ export const records: Record<string, string> = {
   FeeReportRow: 'id number, inv_date day, inv_num text, cus_name text, grand_tot_amt number, del_flag number, created_at? text?, is_unpaid? number',
   'FeeSettlement.payments': 'acc_id number, amount number, inv_num text',
   FieldCustomer: 'beat_id number, cus_name text, cus_phone text, gst_num text, cus_pan text, cus_addr text, cus_city text, cus_pin text, cus_email text, st_id number, tax_type number, cus_pr_type number, lat? number, lng? number',
-  FieldOrder: 'items [FieldOrder.items], spec_note text, confirm_short yes, visit_id number, cus_name? text',
+  FieldOrder: 'items [FieldOrder.items], spec_note text, confirm_short yes, total? number, visit_id number, cus_name? text',
   'FieldOrder.items': 'prod_id number, qty number, free_qty number, rate number, mrp number, disc_per number, disc_amt number',
   FieldOrderView: 'so FieldOrderView.so, items [FieldOrderView.items]',
   'FieldOrderView.items': 'prod_name text, qty number, free_qty number, price number, tot_price number, tot_cgst number, tot_sgst number',
