@@ -136,3 +136,16 @@ test.each(Object.entries(kinds))('a %s whose answer got lost is saved once', asy
 test.each(['challan', 'proforma'])('a %s that the server has taken without telling its id is not saved a second time', async what => {
   expect(await savedAgain(kinds[what]!, 'bare')).toMatchObject({ success: true, invoiceId: expect.any(Number) })
 })
+
+test.each([
+  ['challan', 'Delivery Challan'],
+  ['proforma', 'Proforma'],
+])('a %s that was cut off is listed by its name, and not as a sale', async (what, party) => {
+  const [endpoint, , save, asked] = kinds[what]!
+  const { cloud, openSaves } = await openTill()
+  const unfinished = openSaves()
+  cloud.misbehave(endpoint, 'lost', 1)
+  await expect(save(unfinished)(asked as never, page)).rejects.toThrow()
+  unfinished.leave(page as never)
+  expect(unfinished.list()).toMatchObject([{ party }])
+})
