@@ -72,8 +72,10 @@ const r2 = (value: unknown) => {
   const read = number(value)
   return Number.isFinite(read) ? Math.round((read + Number.EPSILON) * 100) / 100 : 0
 }
-/** "2026-08-31" → "31-08-2026". A time becomes its day in India. What can't be read as a date stays as it is. */
+/** "2026-08-31" and "31/08/2026" → "31-08-2026". A time becomes its day in India. What can't be read as a date stays as it is. */
 function gstDate(value: unknown) {
+  const [, first, month, year] = /^(\d\d)[-/](0\d|1[0-2])[-/](\d{4})\b/.exec(text(value)) ?? []
+  if (year) return `${first}-${month}-${year}` // JavaScript would take the month for the day
   const day = looksLikeDay(value) ? value : indiaDay(value instanceof Date ? value.toJSON() : value)
   return looksLikeDay(day) ? day.split('-').reverse().join('-') : text(value)
 }

@@ -117,6 +117,7 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
         { pos: '', rate: 5, taxableValue: 101 },
       ],
     },
+    cdnr: { rows: [{ gstin: invoice.gstin, noteDate: '06/08/2026' }] },
     hsn: { rows },
     docs: { rows: [{ natureOfDocument: 'Debit Note' }, { natureOfDocument: 'CREDIT NOTE', totalNumber: 3, cancelled: 1 }] },
   })
@@ -128,6 +129,7 @@ test('the return has places, units, rounding and taxes by the portal’s rules',
       ],
     },
   ])
+  expect(made.cdnr![0]!.nt[0]!.nt_dt).toBe('06-08-2026')
   expect(made.b2cs!.map(({ sply_ty, pos, iamt, camt }) => [sply_ty, pos, iamt, camt])).toEqual([
     ['INTER', '07', 5.05, undefined],
     ['INTRA', '29', undefined, 2.53],
