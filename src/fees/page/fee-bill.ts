@@ -77,6 +77,7 @@ export const feeBill: Side<SaleState, SaleToSave['bill'], SavedInvoice> = {
     taxFree: false,
     untaxed: !(chargesGst ?? taxed),
     discountOn: 'line',
+    discountWithinPrice: true,
     discountStays: true,
     discount: 'Concession',
   }),

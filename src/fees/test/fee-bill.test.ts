@@ -105,6 +105,11 @@ test('a fee bill whose answer got lost is entered once, and opens again with its
   await page.keyboard.type('300')
   await page.keyboard.press('Tab')
   expect(await desk.text('[data-field=productDiscount]')).toBe('300.00') // the concession stays, as far as the price allows it
+  await page.click('[data-field=prod_price]', { clickCount: 3 })
+  await page.keyboard.type('0')
+  await page.keyboard.press('Tab')
+  await page.type('[data-field=productDiscount]', '5')
+  expect(await desk.text('[data-field=productDiscount]')).toBe('0') // nothing comes off a fee without a price
   expect(await desk.wrong()).toEqual([])
 })
 
