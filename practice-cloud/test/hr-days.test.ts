@@ -78,7 +78,7 @@ test('a day can be punched, marked and corrected, but nobody marks his own', asy
 })
 
 test('once a day has both times they decide its status, unless somebody has said that it stays', async () => {
-  const { db, says, deepika, dayOf } = await openHr()
+  const { db, id, says, deepika, dayOf } = await openHr()
   itIs(tuesday, '19:00')
   onTestFinished(() => void vi.useRealTimers())
   const mark = (fields: object) => says(lead, 'AttendanceMark', { emp_id: deepika, date: tuesday, status: 'P', force_status: 0, clock_out: '', ...fields })
@@ -106,6 +106,13 @@ test('once a day has both times they decide its status, unless somebody has said
   await mark({ clock_in: '09:00' }) // she had forgotten to clock in
   await says(employee, 'Clock', { action: 'out' })
   expect(await dayOf(deepika)).toMatchObject({ status: 'HD', work_min: 270 })
+
+  // Whoever has the night shift, and came by day instead, was neither late nor did he leave early.
+  const girish = await id('Girish Alva')
+  for (const clock_out of ['', '13:00', '18:00'])
+    await says(owner, 'AttendanceMark', { emp_id: girish, date: tuesday, status: 'P', clock_in: '09:00', clock_out })
+  const byDay = { shift_name: 'Night', status: 'P', clock_in: `${tuesday} 09:00:00`, work_min: 480, late_min: 0, early_min: 0 }
+  expect(await dayOf(girish)).toMatchObject(byDay)
 
   // Whoever comes on a day that was marked as free has worked on a free day.
   const used = async () => (await says(owner, 'LeaveBalance', { emp_id: deepika }))[0].used

@@ -56,11 +56,15 @@ async function setRoster(db: Database, emp_id: number, roster_date: Day, plan: P
  * source `src`. Throws a `Refusal` when the out time isn't after the in time.
  */
 export function typedTimes(day: Day, { plan, entry }: Pick<DayFound, 'plan' | 'entry'>, typed: { clock_in: unknown; clock_out: unknown }, src = BY_HAND) {
+  const [from, to] = [clockIn(typed.clock_in), clockIn(typed.clock_out)]
+  const momentIn = (clock: string) => momentOf(day, clock, plan.shift)
+  /** True when somebody came after the end of his night shift: he has worked by day instead, and both times are of `day` itself. */
+  const isByDay = plan.shift !== undefined && from !== '' && (to === '' || from < to) && momentIn(from) >= momentIn(plan.shift.end_time)
   const time = (field: 'clock_in' | 'clock_out') => {
     const [clock, stored] = [clockIn(typed[field]), entry?.[field] ?? '']
     const source = field === 'clock_in' ? 'in_src' : 'out_src'
     if (clock && stored.slice(11, 16) === clock) return { [field]: stored, [source]: entry![source] }
-    return { [field]: clock && momentOf(day, clock, plan.shift), [source]: clock && src }
+    return { [field]: clock && (isByDay ? `${day} ${clock}:00` : momentIn(clock)), [source]: clock && src }
   }
   const times = { ...time('clock_in'), ...time('clock_out') } as Pick<KeptDay, 'clock_in' | 'clock_out' | 'in_src' | 'out_src'>
   if (times.clock_in && times.clock_out && times.clock_out <= times.clock_in) throw new Refusal('The out time must be after the in time')

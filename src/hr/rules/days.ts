@@ -165,7 +165,7 @@ function timesOf(day: Day, shift: Shift | undefined, times: Times, half: number,
   if (!shift) return { code: 'P' as Code, work_min: office, late_min: 0, early_min: 0, ot_min: 0 }
   const { from, to } = hours(shift)
   const late = isFree || half === 1 ? 0 : Math.max(came - from, 0)
-  const early = isFree || half === 2 || !clock_out ? 0 : Math.max(to - left, 0)
+  const early = isFree || half === 2 || !clock_out || left <= from ? 0 : Math.max(to - left, 0) // who left before the shift began has worked at another time
   const [late_min, early_min] = [beyond(late, shift.grace_min), beyond(early, shift.early_grace_min)]
   // Half a day has no break. While the employee is at work, the break is taken from the time beyond half the shift.
   const work_min = office - (half ? 0 : Math.min(shift.break_min, isThere ? Math.max(office - (to - from) / 2, 0) : office))
