@@ -8,9 +8,10 @@ import { endOf, type Moved, movedAt, movesGoods, stockMoves, stockOn } from './s
 export const registerColumns = { pur: 1, pur_ret: -1, excess: 1, sales: -1, sales_ret: 1, damage: -1, trf_in: 1, trf_out: -1 } as const
 export type RegisterColumn = keyof typeof registerColumns
 
+/** SQL for a movement's column. Goods that another program has booked on the same database have no kind: the purchase `u` tells whether they were bought. */
 const columnOf = `CASE kind WHEN 'entry' THEN 'excess' WHEN 'purchase' THEN 'pur' WHEN 'purchaseReturn' THEN 'pur_ret' WHEN 'warrantyReturn' THEN 'pur_ret' WHEN 'use' THEN 'damage'
   WHEN 'salesReturn' THEN 'sales_ret' WHEN 'transfer' THEN CASE flow WHEN 1 THEN 'trf_in' ELSE 'trf_out' END
-  ELSE CASE WHEN SUM(m.qty) < 0 THEN 'sales_ret' ELSE 'sales' END END`
+  ELSE CASE WHEN m.flow = 1 THEN CASE WHEN u.id > 0 THEN 'pur' ELSE 'excess' END WHEN SUM(m.qty) < 0 THEN 'sales_ret' ELSE 'sales' END END`
 
 export interface RegisterLine {
   prod_id: number
@@ -44,9 +45,9 @@ export const stockRegisterLines = (db: Database, from: Day, to: Day, place?: num
   db.query<RegisterLine>(
     `SELECT m.prod_id, SUBSTR(m.moment, 1, 10) AS date, ${columnOf} AS type, ROUND(ABS(SUM(m.qty)), 4) AS qty,
        COALESCE(s.inv_num, u.inv_num, ${otherNumbers}, '') AS doc_no
-     FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = m.doc AND m.kind = 'purchase'
+     FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = CASE m.kind WHEN 'purchase' THEN m.doc WHEN '' THEN m.pur_id END
      WHERE kind <> 'opening' AND ${movesGoods} AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?
-     GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment), m.kind, m.flow, m.doc`,
+     GROUP BY m.prod_id, date, m.kind, m.flow, m.doc, s.inv_num, u.id, u.inv_num HAVING SUM(m.qty) <> 0 ORDER BY m.prod_id, date, MIN(m.moment), m.kind, m.flow, m.doc`,
     from,
     endOf(to),
   )

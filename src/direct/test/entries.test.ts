@@ -1058,6 +1058,14 @@ test('the goods of a purchase are one row without what went back, and other prog
   expect(await ask('getStockEntriesByDate', day)).toMatchObject([{ qty: 30 }, { qty: 5, stock_amt: 55, pur_id: 9 }, { qty: 0, stock_amt: 70 }])
 })
 
+test('goods that another program buys or enters later came in, in the stock register as well', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const pur_id = await db.insert('pur_order_mas', { inv_num: 'P7', inv_date: day })
+  for (const row of [{ qty: 4 }, { qty: 8, pur_id }]) await db.insert('stock_mas', { prod_id: 1, stock_date: `${day} 23:59:00`, ...row })
+  const { lines } = await ask('getStockReportNew', { from: day, to: day, loc: 'all' })
+  expect(lines).toMatchObject([{ qty: 30 }, { type: 'excess', qty: 4 }, { type: 'pur', qty: 8, doc_no: 'P7' }])
+})
+
 test('a stock entry that another program adds later is listed, and can be corrected', async () => {
   const { ask, cloud, db } = await aCompany({ on: '' })
   const id = await db.insert('stock_mas', { prod_id: 1, qty: 4, stock_amt: 50, stock_date: `${day} 23:59:00` })
