@@ -74,6 +74,8 @@ test('a month with days off, an advance, and the last days of somebody who leave
   expect(await settlement()).toMatchObject({ leave_encash_days: 10, leave_encash_amt: 7_440, to_enter: 7_971.43 })
   const beyond = { emp_id: asha, lt_id: 1, from_date: '2027-02-10', to_date: '2027-02-11', reason: 'Home' }
   expect(await ask('harloLeaveApply_desk', beyond)).toMatchObject({ message: 'The last working day is 10/02/2027' })
+  const tooEarly = { ...beyond, from_date: '2026-05-30', to_date: '2026-06-01' } // its days would come off the balance
+  expect(await ask('harloLeaveApply_desk', tooEarly)).toMatchObject({ message: 'The first working day is 01/06/2026' })
   await schedule('monthly', '2027-03-01')
   expect(await fill('2027-03-01')).toMatchObject([{ gross: 7_971.43, pf: 478.29, pays_for: '2027-02' }])
   expect(await fill('2027-04-01')).toHaveLength(1)

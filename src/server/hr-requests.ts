@@ -117,7 +117,9 @@ export const hrRequests: Subsystem = {
       if (other) throw new Refusal(`There is ${other.lt_name} on ${datesOf(other)} already${waits ? ', which waits for approval' : ''}`)
 
       const around = await daysBetween(db, from, to, { employee: id })
-      const last = around.lastDay(employeeIn(around, id))
+      const person = employeeIn(around, id)
+      if (from < person.doj) throw new Refusal(`The first working day is ${slashedDay(person.doj)}`)
+      const last = around.lastDay(person)
       if (last && to > last) throw new Refusal(`The last working day is ${slashedDay(last)}`)
       const { days, days_after } = lengthOf(around, { emp_id: id, from_date: from, to_date: to, half_day: half })
       if (days === 0) throw new Refusal('These days are free anyway')
