@@ -133,7 +133,7 @@ async function takeOverBill(db: Database, trade: 'sale' | 'purchase', id: number
   await db.update(documents[trade].header, { inv_id: id }, { tax_type: party?.tax_type, [type]: found[type as 'sales_type'] })
   if (found.sales_type === 0) await db.update('bill_mas', { id }, { stock_skip: ONLY_IN_DAY_SUM })
 }
-/** Changes or deletes a bill, whichever program has entered it. `change`: what else is done differently. */
+/** Changes or deletes a bill, or tells its goods, whichever program has entered it. `change`: what else is done differently. */
 export const takenOver =
   (trade: 'sale' | 'purchase', change = (usual: Answer) => usual) =>
   (usual: Answer): Answer =>
@@ -503,6 +503,7 @@ export const entered: Differently = {
 
   markInvoiceDeleted_desk: takenOver('sale'),
   markPurchaseDeleted_desk: takenOver('purchase', keepWithdrawn),
+  getOldpurchaseQty_desk: takenOver('purchase'),
   insertpurchaseAccDet_desk: withAccount,
   updatepurchaseAccDet_desk: withLaterPayments,
   addOrganisation_desk: wholeOnly,

@@ -574,6 +574,7 @@ test('a bill and a purchase that another program enters later take their goods, 
 
   expect(await ask('markInvoiceDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
   expect(await db.query('SELECT qty FROM stock_use_mas')).toEqual([{ qty: 4 }])
+  expect(await ask('getOldpurchaseQty', 1)).toMatchObject([{ prod_id: 1, qty: 4 }]) // what a correction compares its goods with
   expect(await ask('markPurchaseDeleted', { invoiceId: 1 })).toMatchObject({ success: true })
   expect([await stock(), await balances()]).toEqual([26, {}])
 
