@@ -601,6 +601,22 @@ test.each(['own', 'other'])(
   },
 )
 
+test('goods with which another program saves one of Nivra’s bills again, on another day, come back with a return and with the deleted bill', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, db, stock } = own
+  for (const isReturned of [true, false]) {
+    const invoiceId = await onCredit(own)
+    const before = await stock()
+    await db.update('stock_use_mas', { doc_id: invoiceId }, { qty: 0 })
+    await db.insert('stock_use_mas', { prod_id: 1, qty: 3, use_date: `${addDays(day, -1)} 18:00:00` })
+    await db.update('bill_mas', { id: invoiceId }, { inv_date: addDays(day, -1) })
+    await db.update('bill_det', { bill_mas_id: invoiceId }, { qty: 3 })
+    if (isReturned) await takeBack(own, invoiceId, 2)
+    else expect(await ask('markInvoiceDeleted', { invoiceId })).toMatchObject({ success: true })
+    expect((await stock()) - before).toBe(isReturned ? 9 : 10)
+  }
+})
+
 test('what another program takes back later is no longer owed, and the goods have gone once', async () => {
   const { ask, cloud, db, party, stock } = await aCompany()
   await db.insert('stock_mas', { prod_id: 1, qty: 8, stock_amt: 50, pur_id: 1, stock_date: `${day} 10:00:00` })
