@@ -61,11 +61,15 @@ async function needSameFigures(db: Database, id: number, head: Head) {
 async function clashOf(db: Database, { id, p_name, sub_items = [] }: Request) {
   const same = await db.query('SELECT id FROM per_mas WHERE LOWER(p_name) = LOWER(?) AND id <> ? AND del_flag = 0', p_name, Number(id) || 0)
   if (same.length > 0) return 'Main Particular name already exists!'
+  const stored = await db.query<{ id: number; per_sub_name: string }>('SELECT id, per_sub_name FROM per_sub WHERE per_id = ? AND del_flag = 0', Number(id) || 0)
+  const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
   for (const { id: sub, name } of sub_items) {
-    if (sub) continue
-    const isTwice = sub_items.filter((other: { name: string }) => other.name.toLowerCase() === name.toLowerCase()).length > 1
-    const known = await db.query('SELECT id FROM per_sub WHERE per_id = ? AND LOWER(per_sub_name) = LOWER(?) AND del_flag = 0', Number(id) || 0, name)
-    if (isTwice || known.length > 0) return `Sub name "${name}" already exists!`
+    const held = stored.filter(({ per_sub_name }) => isSame(per_sub_name, name)).map(({ id }) => id)
+    if (held.includes(Number(sub))) continue // it keeps its name
+    const isTwice = sub_items.filter((other: { name: string }) => isSame(other.name, name)).length > 1
+    /** Names that another item gives up in the same save are free for a renamed one. */
+    const isHeld = held.some(id => !sub || !sub_items.some((other: { id: unknown }) => Number(other.id) === id))
+    if (isTwice || isHeld) return `Sub name "${name}" already exists!`
   }
   return false
 }

@@ -50,6 +50,13 @@ test('add-ons are told by true and false whether a ledger head was saved or dele
   const scales = await idOf('Scales')
   expect(await ask('addParticular', { ...head, id: scales, p_name: 'Weights' })).toBe(true)
   expect([await idOf('Scales'), await ask('updateParticular', { ...head, p_name: 'Nameless' })]).toEqual([scales, false])
+  // Two sub-items can exchange their names, but not have the same one.
+  const subs = async (...names: [id: string | null, name: string][]) =>
+    ask('updateParticular', { ...head, id: String(scales), sub_items: names.map(([id, name]) => ({ id, name })) })
+  expect(await subs([null, 'Balance'], [null, 'Weigher'])).toBe(true)
+  const [first, second] = (await ask('getSingleParticular', scales)).sub.map(({ id }: { id: number }) => String(id))
+  expect([await subs([first, 'weigher'], [second, 'Weigher']), await subs([first, 'Weigher'])]).toEqual([false, false])
+  expect([await subs([first, 'Weigher'], [second, 'Balance']), await subs([second, 'balance'])]).toEqual([true, true])
   expect(await ask('deleteParticular', scales)).toBe(true)
 })
 
