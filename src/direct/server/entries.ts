@@ -87,7 +87,7 @@ const tellSuspense =
 
 /**
  * Other programs add what they sell to the first row of stock that a product has that day, also where this is the row of one of Nivra's bills. Moves these goods
- * to the sum of the day, so that each bill gives back its own. `id`: a bill of that day.
+ * to the sum of the day, so that each bill gives back its own. `id`: a bill of that day, which another program may have saved again.
  */
 async function partDayStock(db: Database, id: number) {
   const [bill] = await db.find('bill_mas', { id, del_flag: 0 })
@@ -97,12 +97,13 @@ async function partDayStock(db: Database, id: number) {
     `SELECT MIN(u.id) AS first, SUM(u.qty) - COALESCE((SELECT SUM(l.qty + l.free_qty) FROM bill_det l WHERE l.bill_mas_id = u.doc_id AND l.prod_id = u.prod_id AND l.del_flag = 0), 0) AS more
      FROM stock_use_mas u WHERE u.kind = 'sale' AND u.doc_id > 0 AND u.del_flag = 0 AND u.use_date >= ? AND u.use_date < ? AND u.prod_id IN (
        SELECT l.prod_id FROM bill_det l JOIN bill_mas b ON b.id = l.bill_mas_id
-       WHERE b.inv_date >= ? AND b.inv_date < ? AND b.created_usr = 0 AND b.sales_type = 0 AND b.del_flag = 0 AND l.del_flag = 0)
+       WHERE b.inv_date >= ? AND b.inv_date < ? AND (b.created_usr = 0 OR b.id = ?) AND b.sales_type = 0 AND b.del_flag = 0 AND l.del_flag = 0)
      GROUP BY u.doc_id, u.prod_id`,
     day,
     endOf(day),
     day,
     endOf(day),
+    id,
   )
   for (const { first, more } of added.filter(({ more }) => more > 0.0001)) {
     const [{ prod_id, batch_id, use_date, qty }] = (await db.find('stock_use_mas', { id: first })) as [Rows['stock_use_mas']]

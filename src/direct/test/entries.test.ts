@@ -617,6 +617,21 @@ test('goods with which another program saves one of Nivra’s bills again, on an
   }
 })
 
+test('goods that another program adds to one of Nivra’s bills come back with it, also from the stock row of another of Nivra’s bills', async () => {
+  const own = await aCompany({ on: '' })
+  const { ask, db, stock } = own
+  const first = await onCredit(own)
+  const second = await onCredit(own)
+  await db.update('bill_det', { bill_mas_id: second }, { qty: 12 })
+  await db.update('stock_use_mas', { doc_id: first }, { qty: 12 })
+  const left = []
+  for (const invoiceId of [second, first]) {
+    expect(await ask('markInvoiceDeleted', { invoiceId })).toMatchObject({ success: true })
+    left.push(await stock())
+  }
+  expect(left).toEqual([20, 30])
+})
+
 test('what another program takes back later is no longer owed, and the goods have gone once', async () => {
   const { ask, cloud, db, party, stock } = await aCompany()
   await db.insert('stock_mas', { prod_id: 1, qty: 8, stock_amt: 50, pur_id: 1, stock_date: `${day} 10:00:00` })
