@@ -180,7 +180,7 @@ function dayNow(days: Days, emp_id: number) {
   const [before, next] = [on(addDays(current, -1)), on(current)]
   if (!next) return `Your first day is ${slashedDay(person.doj)}`
   if (!isWorking(person)) return gone
-  const day = before ? dayOfPunch(now, { ...before.plan, came: Boolean(before.entry?.clock_in) }, next.plan) : current
+  const day = before ? dayOfPunch(now, { ...before.plan, clock_in: before.entry?.clock_in ?? '' }, next.plan) : current
   return { now, day, on: day === current ? next : before! }
 }
 

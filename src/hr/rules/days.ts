@@ -87,11 +87,13 @@ export const momentOf = (day: Day, clock: string, shift: Shift | undefined) =>
 
 /**
  * Returns the day for which clocking in or out at `now` counts. That is today, or yesterday while yesterday's shift may still go on. `before`: the plan of
- * yesterday; `came`: the employee clocked in then. `next`: the plan of today.
+ * yesterday; `clock_in`: when the employee came then, empty if he didn't. `next`: the plan of today.
  */
-export function dayOfPunch(now: string, before: Planned & { came: boolean }, next: Planned): Day {
+export function dayOfPunch(now: string, before: Planned & { clock_in: string }, next: Planned): Day {
   const today = now.slice(0, 10)
-  const until = before.came ? turn(before.shift, next.shift) : before.off || !before.shift ? 0 : hours(before.shift).to - DAY
+  const { clock_in, shift } = before
+  const cameForShift = clock_in !== '' && since(addDays(today, -1), clock_in) >= turn(shift, shift) // not by day instead of his night shift
+  const until = cameForShift ? turn(shift, next.shift) : before.off || !shift ? 0 : hours(shift).to - DAY
   return minutesIn(now.slice(11)) < until ? addDays(today, -1) : today
 }
 

@@ -33,13 +33,14 @@ test.each([
 test('the hours of a night shift belong to the day on which it began', () => {
   const plan = planned(tuesday, { shift_id: 2, free: [0] }, shifts)
   expect(judged(tuesday, { plan, entry: punched(tuesday, '21:20', '06:20', night) }, later)).toMatchObject({ code: 'P', late_min: 20, early_min: 0 })
-  const came = { ...plan, came: true }
+  const came = { ...plan, clock_in: `${tuesday} 20:55:00` }
   expect(dayOfPunch('2026-12-16 06:05:00', came, plan)).toBe(tuesday)
   expect(dayOfPunch('2026-12-16 20:50:00', came, plan)).toBe('2026-12-16')
-  expect(dayOfPunch('2026-12-16 00:20:00', { ...plan, came: false }, plan)).toBe(tuesday) // hours late, but still that day's shift
+  expect(dayOfPunch('2026-12-16 00:20:00', { ...plan, clock_in: '' }, plan)).toBe(tuesday) // hours late, but still that day's shift
+  expect(dayOfPunch('2026-12-16 08:50:00', { ...plan, clock_in: `${tuesday} 09:00:00` }, plan)).toBe('2026-12-16') // who works by day instead comes again
   const byDay = planned(tuesday, sundaysOff, shifts)
-  expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, came: true }, byDay)).toBe('2026-12-16') // yesterday's missing clock-out doesn't matter
-  expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, came: true }, byDay)).toBe(tuesday)
+  expect(dayOfPunch('2026-12-16 08:50:00', { ...byDay, clock_in: `${tuesday} 09:00:00` }, byDay)).toBe('2026-12-16') // yesterday's missing clock-out doesn't matter
+  expect(dayOfPunch('2026-12-16 00:30:00', { ...byDay, clock_in: `${tuesday} 09:00:00` }, byDay)).toBe(tuesday)
 })
 
 test('at ten past nine in the morning nobody is missing from the night shift, but marking everybody without a mark includes it', () => {
