@@ -148,4 +148,5 @@ test.each([
   await expect(save(unfinished)(asked as never, page)).rejects.toThrow()
   unfinished.leave(page as never)
   expect(unfinished.list()).toMatchObject([{ party }])
+  await expect(save(unfinished)(asked as never, { tell: () => {} })).rejects.toThrow(`A ${party.toLowerCase()} of ₹ 100.00 was saved on this PC before`)
 })
