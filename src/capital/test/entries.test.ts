@@ -199,6 +199,11 @@ test('amounts below 0 are refused, and a changed bank amount is no longer matche
   expect([flags, await disagreements(db)]).toEqual([[{ match_stat: 1 }, { match_stat: 0 }], []])
 })
 
+test('a corrected entry that was deleted meanwhile is refused under the page’s own title', async () => {
+  const { save } = await aDesk()
+  expect(await save({ kind: 'withdrawal', entry: { ...drawing, id: 999 } })).toEqual({ success: false, message: 'This withdrawal no longer exists.' })
+})
+
 test('an amount for a reserve fund is booked once, even when the answer gets lost', async () => {
   const { cloud, must, setAside, rows } = await aDesk()
   const { data } = await must('addReserveFundMaster_desk', { fund_name: 'New Shop' })

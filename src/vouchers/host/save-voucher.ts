@@ -55,6 +55,8 @@ export const ifThere = <V>(reading: Promise<V | null>) =>
 export interface SavedKind<V extends { id: number | null }> {
   /** The word for it within a sentence: "expense". */
   word: string
+  /** What the user reads when the entry that he corrects was deleted meanwhile, if the page's usual title isn't meant. */
+  gone?: { title: string; message: string }
   screen: ScreenName
   day: (voucher: V) => Day
   amount: (voucher: V) => number
@@ -127,7 +129,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     const voucher = { ...asked, id }
     const before = id ? await kind.read(cloud, id) : null
     settleChange(record, 'entry', word, textOf(before))
-    if (id && !before) return { success: false, title: 'Not Found', message: `Old ${word} missing.` }
+    if (id && !before) return { success: false, ...(kind.gone ?? { message: `This ${word} no longer exists.` }) }
 
     const [held, holds] = [before ? sums.held(before) : {}, sums.held(voucher)]
     const says = Object.fromEntries(Object.keys({ ...held, ...holds }).map(mark => [mark, roundMoney((holds[mark] ?? 0) - (held[mark] ?? 0))]))

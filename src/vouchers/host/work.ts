@@ -22,6 +22,7 @@ function asEntered<V extends Split>(saved: V, { in_cash, in_bank, in_credit }: S
 const kinds: { [Kind in VoucherKind]: SavedKind<Vouchers[Kind]> } = {
   advance: {
     word: 'advance',
+    gone: { title: 'Not Found', message: 'Old advance missing.' },
     screen: 'advance',
     day: ({ adv_date }) => adv_date,
     amount: ({ adv_amt }) => adv_amt,
