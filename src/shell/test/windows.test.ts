@@ -197,7 +197,7 @@ test('a warning stays until it was read, also when the page is left meanwhile', 
   await warned
 })
 
-test('the dialog about a refused entry says that the year is locked', async () => {
+test('the dialog about a refused entry says that the year is locked, and keeps its own words', async () => {
   const { page, cloud } = await openScreen('expense')
   await page.waitForFunction(() => document.activeElement?.id === 'exp_date')
   await page.locator('#exp_amt').fill('50')
@@ -205,5 +205,6 @@ test('the dialog about a refused entry says that the year is locked', async () =
   cloud.misbehave('*', 'locked')
   await page.locator('#saveBtn').click()
   await page.waitForSelector('.swal2-popup ::-p-text(Entry not saved — financial year is read-only)')
-  expect(await page.$eval('.swal2-title', title => title.textContent)).toBe('Financial year locked')
+  const said = await page.$$eval('.swal2-title, .swal2-html-container b', all => all.map(({ textContent }) => textContent))
+  expect(said).toEqual(['Financial year locked', 'Not saved'])
 })

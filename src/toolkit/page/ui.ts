@@ -513,12 +513,13 @@ export async function userPaused() {
   while (isTyping() || isAsking()) await aMoment()
 }
 
-/** Adds the warning to an open message of the page that says the same already; false when there is none. */
+/** Adds the warning to an open message of the page that says the same already, whose title moves into its text; false when there is none. */
 function joined(swal: Kit, title: string, message: string, detail: string) {
   const said = isOpen(swal) && detail ? swal.getHtmlContainer() : null
   if (!said?.textContent?.includes(detail)) return false
-  swal.getTitle()!.textContent = title
-  said.insertAdjacentHTML('afterbegin', html`${message}<br>`.text)
+  const heading = swal.getTitle()!
+  said.insertAdjacentHTML('afterbegin', html`${message}<br><b>${heading.textContent}</b><br>`.text)
+  heading.textContent = title
   return true
 }
 
