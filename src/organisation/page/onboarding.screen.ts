@@ -15,7 +15,7 @@ import { trimmed } from '../../toolkit/rules/record-fields.ts'
 import type { Organisation, OrgBank } from '../operations.ts'
 import { bankFault, isEntered, neededFields, organisationFault, prefixOf } from '../rules/onboarding.ts'
 import { bankAccounts, bankFields, bankSection } from './bank-accounts.ts'
-import { OrgState } from './org-state.ts'
+import { OrgState, stateToSave } from './org-state.ts'
 import { fillTypes, followGstin, organisationFields } from './organisation-form.ts'
 import { fetchTaxpayer } from './taxpayer.ts'
 import './organisation.css'
@@ -124,7 +124,7 @@ function addBank() {
 function organisation(): Organisation {
   const typed = trimmed(form.collect())
   const capitals = { org_gst: typed.org_gst.toUpperCase(), org_pan: typed.org_pan.toUpperCase(), comp_inv: typed.comp_inv.toUpperCase() }
-  return { ...typed, ...capitals, state_code: OrgState.get() }
+  return { ...typed, ...capitals, state_code: stateToSave() }
 }
 
 /** Returns the accounts that were entered; undefined when one isn't complete, which the user is told. */

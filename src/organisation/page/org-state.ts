@@ -56,6 +56,9 @@ export const OrgState = {
   sync,
 }
 
+/** Returns the state to save. On a slow line the list may still be on its way: a typed GSTIN decides all the same. */
+export const stateToSave = () => OrgState.get() ?? stateOfGstin()
+
 async function fill(states: HTMLSelectElement) {
   const listed = (await ask('getStates')).filter(({ st_code }) => Number(st_code) > 0)
   states.innerHTML = html`<option value="">Select State</option>${listed.map(

@@ -19,7 +19,7 @@ import {
 } from '../rules/numbering.ts'
 import { ownershipOf, registrationOf, type Taxpayer } from '../rules/taxpayer.ts'
 import { bankAccounts, bankSection } from './bank-accounts.ts'
-import { OrgState } from './org-state.ts'
+import { OrgState, stateToSave } from './org-state.ts'
 import { fetchTaxpayer } from './taxpayer.ts'
 
 /** An organisation with its bank accounts. A new one has no `id`. */
@@ -210,7 +210,7 @@ export const organisationForm = {
       ...typed,
       ...numberingToSave({ ...typed, ret_num_continue }),
       id: org_id || undefined,
-      state_code: OrgState.get(),
+      state_code: stateToSave(),
       banks: accounts.collect(),
     }
   },

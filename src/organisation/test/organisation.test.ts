@@ -154,6 +154,20 @@ test('a GSTIN decides the state also when the list of states can’t be read', a
   expect(await page.evaluate('OrgState.get()')).toBe(33)
 })
 
+test('a GSTIN decides the state also when the organisation is saved before the list of states has come', async () => {
+  const { page, cloud, origin } = await openScreen('login')
+  cloud.misbehave('getStates_desk', 'silent')
+  await page.goto(`${origin}/organisation`)
+  await page.waitForSelector('#formHint button')
+  await page.type('#org_name', 'Shree Lakshmi Exports')
+  await page.type('#org_pin', '600001')
+  await page.type('#org_gst', '33ABCPL1234F1Z5')
+  for (const list of ['ownership_type', 'org_type']) await page.select(`#${list}`, '2')
+  await page.click('#saveOrganisationBtn')
+  await told(page, 'Organisation saved')
+  expect(await cloud.books().query(org)).toMatchObject([{}, { org_gst: '33ABCPL1234F1Z5', state_code: 33 }])
+})
+
 test('← leads from the list into the form, also when another tab beside it was open', async () => {
   const { page } = await edited()
   await page.click('[data-part=godowns]')
