@@ -5,6 +5,7 @@ import { basename } from 'node:path'
 import type { Browser, CDPSession, Page as Tab } from 'puppeteer-core'
 import { argsIn } from '../toolkit/rules/travel.ts'
 import { type Answered, type Asked, allowLoopback, type From, home, intercept, type Served, useIndianDates } from './browser.ts'
+import { closableTools } from './dev-tools.ts'
 import { reviveDead } from './dying.ts'
 import { guardLeaving, mayLeave } from './leaving.ts'
 import { mediaPath } from './media.ts'
@@ -75,6 +76,7 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
   const main = windows.get(mainId)!
   await guardLeaving(main.control, mainId, answers.saved)
   const sites = outsideSites(main, answers.browse)
+  const closeTools = await closableTools(root)
   /** The PDF files that windows show, by their paths there. */
   const papers = new Map<string, string>()
 
@@ -119,6 +121,10 @@ export async function openWindows(browser: Browser, tab: Tab, answers: Answers, 
     if (!window) return 403
     if (path === '/host/reloadAnew') {
       window.control.send('Page.reload', { ignoreCache: true }).catch(() => {}) // closed meanwhile
+      return 204
+    }
+    if (path === '/host/developerTools') {
+      await closeTools()
       return 204
     }
     if (path === '/host/fullScreen') {

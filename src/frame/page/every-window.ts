@@ -15,7 +15,7 @@ const mainWindows = /^(F11|Ctrl\+[-_=+0]|Ctrl\+Shift\+I)$/
 /** False in windows of outside sites, which run this too. */
 const isNivras = origin.endsWith('nivra.localhost')
 if (isNivras) installTimes(Date)
-const tellHost = (what: 'openWindow' | 'reloadAnew' | 'fullScreen') => void fetch(`${origin}/host/${what}`, { method: 'POST', body: 'null' })
+const tellHost = (what: 'openWindow' | 'reloadAnew' | 'fullScreen' | 'developerTools') => void fetch(`${origin}/host/${what}`, { method: 'POST', body: 'null' })
 
 /** True for Ctrl+Alt+N, which opens the shop network's window from any page, on any layout of keys. */
 const isShopNetwork = ({ ctrlKey, altKey, shiftKey, metaKey, code, key }: KeyboardEvent) =>
@@ -48,6 +48,7 @@ addEventListener(
       if (inMainWindow && isNivras && !event.repeat) tellHost('fullScreen')
     } else if (writesOnMac(event)) return
     else if (browsers.test(name) || (!inMainWindow && mainWindows.test(name))) event.preventDefault()
+    else if (name === 'Ctrl+Shift+I' && isNivras && !event.repeat) tellHost('developerTools') // the browser only opens them
   },
   true,
 )
