@@ -84,7 +84,7 @@ export function copyOf(data: InvoiceData, meta: PrintMeta, rows: number) {
   const table = { lines: data.items, label: 'Subtotal', rows, amounts: totalRows(data, meta), end: ending(data, meta) }
   const rest = html`<div class="pair"><div><div><b>${words.number}:</b> ${data.invoiceNo}</div>${served(data, meta)}${data.against?.map(({ number, date }) => html`<div><b>Against:</b> ${number}${date && ` dated ${formatDisplayDate(date)}`}</div>`)}<div><b>Billed By:</b> ${billedBy(meta)}</div></div>
 <div class="amount"><b>Date:</b> ${formatDisplayDate(data.invoiceDate)}</div></div>
-<div class="pair">${party(data, meta, words)}${delivery(data, meta)}</div>
+<div class="pair">${party(data, meta, words, true)}${delivery(data, meta)}</div>
 ${eInvoice(data)}${lineTable(columnsOf(data, meta), table)}`
   const copy = (whose = '') => html`<section class="copy">${head}<h1>${words.title}${whose && ` (${whose})`}</h1>${rest}</section>`
   return { title: `${words.title} ${data.invoiceNo}`, copy }

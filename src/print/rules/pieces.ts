@@ -110,13 +110,15 @@ export function letterhead({ org }: PrintMeta): Markup | undefined {
   return html`<header>${picture(org.org_logo, 'logo')}<div><b>${org.org_name}</b>${lines.filter(Boolean).map(line => html`<div>${line}</div>`)}</div></header>`
 }
 
-/** Returns the customer's or supplier's name, address and state; on a school's bill also the student's class. */
-export function party(data: InvoiceData, meta: PrintMeta, words: Words): Markup {
+/**
+ * Returns the customer's or supplier's name, address and state; on a school's bill also the student's class. `isForm`: labels without a value are printed, too.
+ */
+export function party(data: InvoiceData, meta: PrintMeta, words: Words, isForm = false): Markup {
   const { name, phone, addr } = resolveWalkinAwareCustomerFields(data)
   const { roll_no, father_name, class_name, gst_num, state_name, state_code } = data.customer
   return html`<div><div><b>${words.party}:</b> <span class="party">${name}</span></div>
 ${billsFees(meta.org) && [roll_no && html`<div>Roll No: ${roll_no}</div>`, father_name && html`<div>Father: ${father_name}</div>`, class_name && html`<div>Class: ${class_name}</div>`]}
-<div>Phone: ${phone}</div><div>${addr}</div><div>${showsGst(data, meta) && html`GST: ${gst_num} &nbsp; `}State: ${state_name}${!returnTypes.has(data.docType) && html` (${state_code})`}</div></div>`
+${(isForm || phone) && html`<div>Phone: ${phone}</div>`}<div>${addr}</div><div>${showsGst(data, meta) && (isForm || gst_num) && html`GST: ${gst_num} &nbsp; `}${(isForm || state_name) && html`State: ${state_name}`}${!returnTypes.has(data.docType) && (isForm || state_code) && html` (${state_code})`}</div></div>`
 }
 
 /** Returns where the goods go, and the vehicle and driver that bring them. */

@@ -186,6 +186,7 @@ test('a short bill is filled up with blank rows, a long one is not; what is miss
   const walkIn = { customer: aParty(nobody), walkin_name: 'Ravi', irn: ' ' }
   const bare = textOf(printed('1', walkIn))
   expect(bare).toContain('Bill To: Ravi Phone: 8, Irwin Road, Mysuru GST: State: ()')
+  expect(textOf(printed('8', walkIn))).toMatch(/Bill To: Ravi 8, Irwin Road, Mysuru Vehicle:/)
   expect(bare).toContain('Round Off ₹0.50 Grand Total ₹263.00')
   expect(bare).not.toMatch(/IRN|undefined|null|Scan/)
   expect(layouts['9']({} as InvoiceData, { org: {} }).text).toContain('INR Zero Only')
