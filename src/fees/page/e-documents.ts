@@ -46,12 +46,16 @@ export function offerEDocuments(bill: SaleBill) {
     form.addEventListener('submit', async event => {
       event.preventDefault()
       const given = texts(vehicle)
+      const isChanged = Object.entries(given).some(([name, text]) => text !== (bill.now.transport[name as keyof typeof vehicle] ?? ''))
+      if (isChanged && bill.now.savedId !== null) bill.markUnsaved() // the server has it only once the bill is saved again
       bill.change({ transport: { ...bill.now.transport, ...given } })
       if (!given.vehicle_no) return tellFault({ title: 'Required', text: 'Vehicle number required', at: '#fee_vehicle_no' })
       ui.toast('Saved', 'success', '', 1000)
       closeModal(modal)
     })
     const make = once(async (portal: keyof typeof files) => {
+      const { goesAsSaved } = await import('../../eway/page/flow.ts')
+      if (!(await goesAsSaved())) return
       const { title, portal: where, failed } = files[portal]
       const { success, name } = await ui.busy('Please wait...', () => ask('saveFeeFile', { portal, invoiceId: bill.now.savedId! }))
       if (!success) return ui.alert('Error', failed, 'error')
