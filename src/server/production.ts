@@ -9,6 +9,7 @@ interface Bag {
   t_plate: number
   n_bag: number
   t_bag: number
+  past_bag: number
 }
 interface Entry {
   id: number
@@ -20,7 +21,10 @@ const latest = async (db: Database, prod_id: number) =>
   (await db.query<Entry>('SELECT id, rem_amt FROM production_entry WHERE prod_id = ? AND del_flag = 0 ORDER BY id DESC LIMIT 1', prod_id))[0]
 
 const bagsOf = (db: Database, prod_id: number, those: string) =>
-  db.query<Bag>(`SELECT id, t_plate, n_bag, t_bag FROM bag_mas WHERE prod_id = ? AND del_flag = 0 AND ${those}`, prod_id)
+  db.query<Bag>(`SELECT id, t_plate, n_bag, t_bag, past_bag FROM bag_mas WHERE prod_id = ? AND del_flag = 0 AND ${those}`, prod_id)
+
+/** Returns how many bags of a batch are filled, with those that a correction has left out of `n_bag`. */
+const filled = ({ n_bag, t_bag, past_bag }: Pick<Bag, 'n_bag' | 't_bag' | 'past_bag'>) => n_bag - t_bag + past_bag
 
 /** Fills bags of the oldest batch that has some left. Returns the plates that are left over. */
 async function fillBags(db: Database, prod_id: number, plates: number) {
@@ -33,10 +37,12 @@ async function fillBags(db: Database, prod_id: number, plates: number) {
 
 /** Empties bags until no more plates are in them than were made, those that were filled last first. Returns the plates that are left over then. */
 async function emptyBags(db: Database, prod_id: number, missing: number) {
-  for (const bag of await bagsOf(db, prod_id, 't_bag < n_bag AND t_plate > 0 ORDER BY id DESC')) {
+  for (const bag of await bagsOf(db, prod_id, 't_bag < n_bag + past_bag AND t_plate > 0 ORDER BY id DESC')) {
     if (missing <= 0) break
-    const back = Math.min(Math.ceil(missing / bag.t_plate), bag.n_bag - bag.t_bag)
-    await db.update('bag_mas', { id: bag.id }, { t_bag: bag.t_bag + back })
+    const back = Math.min(Math.ceil(missing / bag.t_plate), filled(bag))
+    const t_bag = bag.t_bag + back
+    const n_bag = Math.max(bag.n_bag, t_bag)
+    await db.update('bag_mas', { id: bag.id }, { t_bag, n_bag, past_bag: bag.past_bag + bag.n_bag - n_bag })
     missing -= back * bag.t_plate
   }
   return Math.max(-missing, 0)
@@ -60,7 +66,8 @@ const bagRow = ({ b_name, prod_id, t_plate, t_bag, n_bag, b_date }: Omit<BagToSa
 
 export const production: Subsystem = {
   tables: {
-    bag_mas: columns({ entered: true, keeps: { prod_id: 'bags' }, whole: 't_plate n_bag t_bag', text: 'b_name b_date' }),
+    /** `past_bag`: the bags that were filled before the batch was corrected. A correction counts only those that are left. */
+    bag_mas: columns({ entered: true, keeps: { prod_id: 'bags' }, whole: 't_plate n_bag t_bag past_bag', text: 'b_name b_date' }),
     production_entry: columns({ entered: true, keeps: { prod_id: 'production entries' }, whole: 'tot_prd plate_count rem_amt', text: 'p_date' }),
   },
   answers: {
@@ -68,9 +75,10 @@ export const production: Subsystem = {
       return done(undefined, { insertId: await db.insert('bag_mas', bagRow(bag)) })
     },
     async updateBagEntry({ id, ...bag }, { db }) {
-      const [before] = await db.query('SELECT id FROM bag_mas WHERE id = ? AND del_flag = 0', Number(id))
+      const [before] = await db.find('bag_mas', { id: Number(id), del_flag: 0 })
       if (!before) return refuse('This entry no longer exists')
-      await db.update('bag_mas', { id: Number(id) }, bagRow(bag))
+      const row = bagRow(bag)
+      await db.update('bag_mas', { id: before.id }, { ...row, past_bag: Math.max(filled(before) - filled({ ...row, past_bag: 0 }), 0) })
       return done()
     },
     getBagSummary: async (_request, { db }) => done(await db.query(byProduct(bagSums, 'bag_mas'))),

@@ -967,9 +967,14 @@ test('answers about production say what became of the bags, and ratios include t
   await expect(ask('insertProductionEntry', typed)).rejects.toThrow('Invalid input')
   expect(await ask('changePerMasAmount', typed)).toMatchObject({ success: true }) // by 0
   expect(await made(30)).toEqual({ success: true, note: 'No bag available; saved rem_amt.' })
-  await ask('insertBagEntry', { id: null, b_name: 'Jute', prod_id: 1, t_plate: 100, t_bag: 3, n_bag: 3, b_date: day })
-  expect(await made(250)).toEqual({ success: true })
-  expect(await ask('deleteProductionEntryWithBagAdjust', { id: 2, prod_id: 1, plate_count: 250 })).toEqual({ success: true, restored_bags: 2, rem_amt: 30 })
+  const bags = { id: null, b_name: 'Jute', prod_id: 1, t_plate: 100, t_bag: 3, n_bag: 3, b_date: day }
+  await ask('insertBagEntry', bags)
+  for (const id of [2, 3]) {
+    expect(await made(250)).toEqual({ success: true })
+    if (id === 3) await ask('updateBagEntry', { ...bags, id: 1, t_bag: 1, n_bag: 1 }) // the form has the bags that are left
+    expect(await ask('deleteProductionEntryWithBagAdjust', { id, prod_id: 1, plate_count: 250 })).toEqual({ success: true, restored_bags: 2, rem_amt: 30 })
+  }
+  expect(await ask('getBagSummary')).toMatchObject([{ n_total_bag: 3, total_bag: 3 }])
   await onCredit(own)
   // 30 pieces were bought at 60 this year, and 10 of them sold for 1,000.
   expect(await ask('getGrossProfitRatio', undefined)).toEqual({ grossProfit: 2200, netSales: 1000, ratio: expect.closeTo(220) })
