@@ -56,11 +56,11 @@ export function dineLine(onPage: Dine | undefined, saved: Dine | undefined) {
 
 const lineLook = 'clear: both; padding: 4px 2px 0; font: 9px/1.35 Arial, Helvetica, sans-serif; color: #333; text-align: right'
 /** The look of the line with the restaurant's table, also in layouts that have a place for it. On a receipt its letters are a little smaller. */
-export const dineLook = 'padding: 3px 0; font-size: 12.5px; font-weight: 700; line-height: 1.35; white-space: pre-wrap'
+export const dineLook = 'padding: 3px 0; font-size: 12.5px; font-weight: 700; line-height: 1.35; text-align: left; white-space: pre-wrap'
 const look = html`<style>
 .nivra-line { ${lineLook}; break-before: avoid }
-.nivra-line[data-nivra-dine] { ${dineLook}; text-align: left }
-@media (width < 450px) { .nivra-line { text-align: center !important } .nivra-line[data-nivra-dine] { font-size: 12px } }
+.nivra-line[data-nivra-dine] { ${dineLook} }
+@media (width < 450px) { .nivra-line[data-nivra-stamp] { text-align: center !important } .nivra-line[data-nivra-dine] { font-size: 12px } }
 </style>`
 
 /** Returns the stamp as markup for the end of a document that a screen draws itself; nothing for an empty text. */
