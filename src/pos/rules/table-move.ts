@@ -11,6 +11,12 @@ import type { Ways } from './seating.ts'
 export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | undefined) {
   let source: Seat | undefined
   const isMoving = () => source !== undefined
+  /** The move that is being saved. */
+  let arriving: { from: Seat; to: Seat; tellKitchen: () => Promise<unknown> } | undefined
+  function arrive(from: Seat, to: Seat) {
+    ways.sit(to)
+    arriving = { from, to, tellKitchen: ways.moved(from, to) }
+  }
 
   return {
     /** The order's old seat while the user chooses. */
@@ -49,13 +55,15 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
       const text = html`The whole order (${itemsText(ways.desk().lines)}, with the KOTs already sent) moves to ${to.tableName}.<br>${from.tableName} becomes free.`
       if ((await ways.choose({ title: `Shift ${from.tableName} → ${to.tableName}?`, text, yes: 'Shift', no: 'Cancel' })) !== 'yes') return
       source = undefined
-      ways.sit(to)
-      const tellKitchen = ways.moved(from, to)
-      if (await ways.hold()) return void tellKitchen() // the user goes on meanwhile: printers need seconds
-      if (ways.desk().seat === to) ways.sit(from) // else another counter's version of the order has come, with its own table
-      if (isMoving())
-        source = from // the new table was taken meanwhile, and the user is choosing another one
-      else ways.show(false)
+      arrive(from, to)
+      const isHeld = await ways.hold()
+      const { to: reached, tellKitchen } = arriving! // another party of the table, if this one was taken meanwhile
+      arriving = undefined
+      if (isHeld) return void tellKitchen() // the user goes on meanwhile: printers need seconds
+      const goesOn = isMoving() // the new table was taken meanwhile, and the user is choosing another one
+      if (goesOn) source = from // before the order goes back to its seat: the floor is drawn then, and names this table
+      if (ways.desk().seat === reached) ways.sit(from) // else another counter's version of the order has come, with its own table
+      if (!goesOn) ways.show(false)
     },
 
     /** Asks for another place, because another order has the table. `why`: the server's words. True when the order has one at once. The lines stay on the bill. */
@@ -75,7 +83,9 @@ export function tableMove(ways: Ways, rowsOf: (tableId: number) => TableRows | u
         no: 'Cancel',
       })
       if (answer === 'yes' && next) {
-        ways.sit({ ...seat, partyNo: rows!.next, tableName: next })
+        const another = { ...seat, partyNo: rows!.next, tableName: next }
+        if (arriving) arrive(arriving.from, another)
+        else ways.sit(another)
         return true
       }
       if (answer) {

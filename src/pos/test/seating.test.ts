@@ -24,8 +24,15 @@ const seat = (tableId: number, partyNo = 1, own: Partial<Seat> = {}): Seat => ({
 })
 const ravi = { id: 7, name: 'Ravi', phone: '', desig_id: 0, desig_name: '' }
 
-/** `answers`: the cashier's answer to each question, and the seat of the `newer` version that opens in place of an order that is put aside. */
-function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: Partial<Record<'choose' | 'party' | 'action' | 'newer', unknown>> = {}) {
+/**
+ * `answers`: the cashier's answer to each question, and the seat of the `newer` version that opens in place of an order that is put aside. `late`: another
+ * counter's order, which takes its table just before.
+ */
+function openTables(
+  floor: Partial<DiningFloor>,
+  desk: Partial<Desk>,
+  answers: Partial<Record<'choose' | 'party' | 'action' | 'newer', unknown>> & { late?: DiningFloor['holds'][number] } = {},
+) {
   const done: string[] = []
   function note(text: string): void
   function note<T>(text: string, answer: T): T
@@ -49,13 +56,18 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     action: async ({ label }) => note(`order of ${label}`, answers.action as 'add'),
     waiter: async () => ravi,
     async hold() {
+      if (answers.late) {
+        rows.holds = [answers.late]
+        if (!(await seating.findPlace())) return false
+      }
       if (!answers.newer) return note('held', next())
       now = { ...now, seat: answers.newer as Seat }
       return note('changed elsewhere', false)
     },
     drop: async () => note('dropped', next()),
     sit: seat => {
-      note(seat ? `at ${seat.tableName} (${seat.waiterName})` : 'takeaway')
+      const title = seating.source ? `, and the floor asks where ${seating.source.tableName} goes` : ''
+      note(seat ? `at ${seat.tableName} (${seat.waiterName})${title}` : 'takeaway')
       now = { ...now, seat }
     },
     open: async key => {
@@ -71,7 +83,8 @@ function openTables(floor: Partial<DiningFloor>, desk: Partial<Desk>, answers: P
     },
     show: isFloor => note(isFloor ? 'floor' : 'bill'),
   }
-  return Object.assign(openSeating(ways), { done })
+  const seating = openSeating(ways)
+  return Object.assign(seating, { done })
 }
 
 const unsaved = { seat: seat(1), lines: 2, isChanged: true }
@@ -156,6 +169,18 @@ test('an order can be moved to another table, and stays where it was if that fai
   await moved.beginMove()
   await moved.pickTable(2)
   expect(moved.done).toEqual(['floor', 'Shift T1-A → T2-A?', 'at T2-A ()', 'changed elsewhere', 'bill']) // it stays at T3, where the other counter has moved it
+})
+
+test('when another counter takes the new table of an order that is being moved, the kitchen and the cashier read where it really is', async () => {
+  const tables = [table(1), table(2), table(3)]
+  const beside = openTables({ tables }, opened, { choose: 'yes', late: order(2) })
+  await beside.beginMove()
+  await beside.pickTable(2)
+  expect(beside.done.slice(-2)).toEqual(['held', 'T1-A moved to T2-B'])
+  const elsewhere = openTables({ tables, multi_party: false }, opened, { choose: 'yes', late: order(2) })
+  await elsewhere.beginMove()
+  await elsewhere.pickTable(2)
+  expect(elsewhere.done.slice(-2)).toEqual(['floor', 'at T1-A (), and the floor asks where T1-A goes'])
 })
 
 test('when two counters seat guests at one table, the second keeps its lines and gets another party', async () => {
