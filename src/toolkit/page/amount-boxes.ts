@@ -20,7 +20,10 @@ const amounts = anyOf(`
   qty quantity value`)
 
 const managed = new WeakSet<EventTarget>()
-/** Text boxes that the page itself has marked as amounts. Any other text box becomes an ordinary one as soon as it holds something else. */
+/**
+ * Text boxes that the page itself has marked as amounts. Any other text box becomes an ordinary one as soon as it holds something else. `data-inr-found` marks
+ * those others, so that their copies do the same.
+ */
 const onlyAmounts = new WeakSet<EventTarget>()
 const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => target !== null && managed.has(target)
 const wasNumber = (box: HTMLInputElement) => box.hasAttribute('data-inr-num')
@@ -96,8 +99,8 @@ function takeOver(box: HTMLInputElement) {
       box.setAttribute(mode, 'decimal')
       keyboardAdded.add(box)
     }
-  } else if (box.hasAttribute('data-inr-amt')) onlyAmounts.add(box)
-  else if (!wasNumber(box)) box.setAttribute('data-inr-amt', '')
+  } else if (box.hasAttribute('data-inr-amt') && !box.hasAttribute('data-inr-found')) onlyAmounts.add(box)
+  else if (!wasNumber(box)) for (const name of ['data-inr-amt', 'data-inr-found']) box.setAttribute(name, '')
   managed.add(box)
   Object.defineProperties(box, face)
   showAgain(box)

@@ -120,8 +120,13 @@ test('forms send plain amounts, and their boxes show them grouped again after a 
   await page.waitForFunction(box => Reflect.get(HTMLInputElement.prototype, 'value', box!) === '5,000', {}, await page.$('#cash_amt'))
 })
 
-test('a text box groups amounts until something else is typed into it', async () => {
+test('a text box groups amounts until something else is typed into it, and so does its copy', async () => {
   const page = await open()
+  await page.$eval('#cash_amt', box => box.insertAdjacentHTML('afterend', box.outerHTML.replace('cash_amt', 'copied_amt')))
+  await page.waitForFunction(() => (document.querySelector('#copied_amt') as HTMLInputElement).value === '5000')
+  await enter(page, '#copied_amt', '1234')
+  await press(page, 'a')
+  expect(await seen(page, '#copied_amt')).toBe('1234a|')
   await enter(page, '#cash_amt', '1234')
   expect(await page.$eval('#cash_amt', box => (box as HTMLInputElement).selectionStart)).toBe(4)
   await press(page, 'ArrowLeft a')
