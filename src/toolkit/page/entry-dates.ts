@@ -125,7 +125,8 @@ export function installEntryDates() {
     const { from = '', to = '' } = now.year ?? {}
     const loaded = isLoaded(box)
     setLimit(box, 'min', loaded || 'paysEarlier' in box.dataset ? '' : from)
-    setLimit(box, 'max', loaded ? '' : 'untilToday' in box.dataset ? entryDay(now) : to)
+    const latest = 'untilToday' in box.dataset ? entryDay(now) : to
+    setLimit(box, 'max', !loaded ? latest : isEditing() ? now.day : '') // of the boxes of saved entries, only those that take no later day come here
     // Of the dates outside the year only today's is left here: the default of a new entry.
     if (!loaded && !isEditing() && box !== document.activeElement && isDay(box.value) && allowed(box) !== box.value) enterValue(box, allowed(box))
   }

@@ -108,4 +108,7 @@ test("the date of a record that is being edited isn't changed, only marked", asy
   await page.$eval('#payroll_date', box => void ((box as HTMLElement).dataset.untilToday = '')) // as later payments do, whose calendar offers no later day
   await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#payroll_date')!.max)
   expect(await look()).toEqual({ value: '2026-05-10', min: '2026-04-01', max: '2026-05-10', bar: null })
+  await page.$eval('#payroll_date', box => ((box as HTMLInputElement).value = '2025-02-15'))
+  await page.waitForSelector('#fyReadOnlyBar')
+  expect(await look()).toMatchObject({ value: '2025-02-15', max: '2026-05-10' })
 })
