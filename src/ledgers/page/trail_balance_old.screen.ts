@@ -6,7 +6,7 @@ import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import type { StatementRow } from '../operations.ts'
+import type { Period, StatementRow } from '../operations.ts'
 import { refOf } from '../rules/ledger-kinds.ts'
 import { footMarkup } from '../rules/sheets.ts'
 import { onOwnSide, type TrialLine, totalsOf } from '../rules/trial.ts'
@@ -21,7 +21,7 @@ document.body.dataset.kbdNofocus = ''
 show(html`<div class="page-head report-head"><h1>Trial Balance</h1><div class="head-boxes">
     <label for="fromDate">From</label><input type="date" class="form-control" id="fromDate" value="${day}">
     <label for="toDate">To</label><input type="date" class="form-control" id="toDate" value="${day}">
-    <button type="button" class="btn btn-quiet" id="refreshBtn">Refresh</button></div></div>
+    <button type="button" class="btn btn-quiet" id="refreshBtn">Refresh</button></div><div class="head-tools"></div></div>
   <section class="ledger-list no-comma" id="trialList"></section>`)
 
 const plain = (amount: unknown) => Number(amount).toFixed(2)
@@ -30,14 +30,19 @@ const side = (name: 'debit' | 'credit', head: string): Column<StatementRow> => (
   head,
   kind: 'amount',
   show: row => plain((row as TrialLine)[name]),
+  sum: true,
 })
 const columns = [nameColumn<StatementRow>('Particulars', ({ p_name = '' }) => p_name), side('debit', 'Debit'), side('credit', 'Credit')]
 const boxes = [the<HTMLInputElement>('#fromDate'), the<HTMLInputElement>('#toDate')] as const
 
 let lines: TrialLine[] | undefined
+/** The active year, whose figures the list has. */
+let shown: Period = { from: '', to: '' }
 const list = ledgerList({
   into: the('#trialList'),
   title: 'Trial Balance',
+  tools: the('.head-tools'),
+  period: () => shown,
   columns,
   foot() {
     const { debit, credit } = totalsOf(lines ?? [])
@@ -58,7 +63,10 @@ const load = latest(
     try {
       const year = await must('getActiveFy')
       if (!year) return []
-      return (await must('getTrialBalance', { fy_id: year.id, plResult: await previousResult(periodOf(year).to) })).map(onOwnSide)
+      const period = periodOf(year)
+      const rows = await must('getTrialBalance', { fy_id: year.id, plResult: await previousResult(period.to) })
+      shown = period
+      return rows.map(onOwnSide)
     } catch (error) {
       if (!(error instanceof Unanswered)) throw error
       return error.message

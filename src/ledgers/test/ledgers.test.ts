@@ -463,6 +463,7 @@ test('the older trial balance has the same result, and its ledgers list the larg
   await page.goto(`${origin}/trail_balance_old`)
   await shown(page, 'Total')
   expect(await result()).toBeCloseTo(today)
+  await page.waitForSelector('.lt-bar [data-lt-ico=excel]', { visible: true }) // as every list has it
   await page.$eval('#fromDate', box => ((box as HTMLInputElement).value = '2000-04-01'))
   await open(page, '#trialList', 'Cash In Hand')
   await page.waitForFunction(() => document.querySelector('.account-popup')?.textContent?.includes('Balance C/D'))
