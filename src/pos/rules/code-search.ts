@@ -96,8 +96,10 @@ export function tileSearch({ products, batches }: Pick<Catalogue, 'products' | '
       if (/^\d\S*$/.test(query)) return byCode(query, fits)
       const found = named(query)
       const withBarcode = coded(query)
-      const others = new Set(withBarcode.size > 0 ? found.map(({ id }) => id) : [])
-      return [...found.filter(fits), ...[...withBarcode].flatMap(id => (others.has(id) ? [] : (byId.get(id) ?? []))).filter(fits)]
+      if (withBarcode.size === 0) return found.filter(fits)
+      const first = products.filter(({ id, prod_name }) => withBarcode.has(id) || prod_name.toLowerCase().includes(query))
+      const ids = new Set(first.map(({ id }) => id))
+      return [...first, ...found.filter(({ id }) => !ids.has(id))].filter(fits) // those found only by initials come last
     },
     /** The product with exactly this barcode. If the barcode is a batch's, it has the batch's prices. */
     scanned(typed: string): Found | undefined {

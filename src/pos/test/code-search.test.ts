@@ -4,7 +4,7 @@ import { productFinder } from '../../trade/rules/find-product.ts'
 import { mostSold, splitQty, tileSearch } from '../rules/code-search.ts'
 
 const menu: [name: string, code?: string, barcode?: string][] = [
-  ['Sweet Corn Soup', '61'],
+  ['Sweet Corn Soup', '61', 'DOSA'],
   ['Set Dosa Large', '6B'],
   ['Set Dosa Small', '6a'],
   ['Set Dosa', '6'],
@@ -31,7 +31,7 @@ test.each([
   ['8901', ['Chicken 65']],
   ['12+3', ['Soda', 'Soda Large']],
   ['scs', ['Sweet Corn Soup']],
-  ['dosa', ['Set Dosa Large', 'Set Dosa Small', 'Set Dosa']],
+  ['dosa', ['Sweet Corn Soup', 'Set Dosa Large', 'Set Dosa Small', 'Set Dosa']],
   ['7', []],
 ])('"%s" finds %j', (typed, names) => {
   expect(search.find(typed, () => true).map(({ prod_name }) => prod_name)).toEqual(names)
