@@ -51,11 +51,13 @@ openers.unshift({
 })
 
 /**
- * Call this when the billing page opens. If a table's unpaid bill was opened to be paid, shows the payment popup. If it was opened to be printed, shows a
- * message until it is printed. Does nothing for any other bill.
+ * Call this when the billing page opens. If a table's unpaid bill was opened to be paid, shows the payment popup with a button "Not Now". If it was opened to
+ * be printed, shows a message until it is printed. Any bill that is paid frees its table.
  */
 export async function collectOrPrint({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
+  bill.paid.on(({ invoiceId }) => void freeTable(invoiceId)) // nobody waits for the answer: the server also finds out by itself
   if (!opened || !bill.opening) return cover?.remove()
+  if (way === 'pay') payment.offer({ id: 'posNotNowBtn', label: '✖ Not Now', hint: 'Pay later', unpaid: true, when: ({ id }) => id === opened })
   await ui.busy(waiting, () => bill.opening!).finally(() => cover?.remove())
   if (bill.now.savedId !== opened) return void (await ui.alert('Bill not loaded', 'Could not open this bill. Please try again.', 'error'))
   if (way === 'print') return
@@ -83,9 +85,9 @@ export async function askToCollect({ label, bill: unpaid, amount }: Pick<PartyRo
 }
 
 /**
- * Adds two buttons to the payment popup, for guests who pay when they leave. "Print & Collect Later" prints the bill without a payment. "Not Now" is there when
- * an unpaid bill was opened to be paid. The returned `printUnpaid(generate)` prints the invoice that `generate` makes, without asking for the payment.
- * `printNextUnpaid(ms)` does so with the next invoice, if that is saved within so many milliseconds; 0 takes this back.
+ * Adds "Print & Collect Later" to the payment popup, for guests who pay when they leave: it prints the bill without a payment. The returned
+ * `printUnpaid(generate)` prints the invoice that `generate` makes, without asking for the payment. `printNextUnpaid(ms)` does so with the next invoice, if that
+ * is saved within so many milliseconds; 0 takes this back.
  */
 export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'payment'>) {
   /** The time until which the next invoice of a table is printed without asking for its payment. */
@@ -128,7 +130,6 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     await printedOrLate(printed)
   }
 
-  payment.offer({ id: 'posNotNowBtn', label: '✖ Not Now', hint: 'Pay later', unpaid: true, when: ({ id }) => way === 'pay' && id === opened })
   payment.offer({
     id: 'posLaterBtn',
     label: '🍽️ Print & Collect Later',
@@ -147,7 +148,6 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
     void bill.renew()
     return true
   })
-  bill.paid.on(({ invoiceId }) => void freeTable(invoiceId)) // nobody waits for the answer: the server also finds out by itself
 
   const printNextUnpaid = (ms: number) => void (unpaidUntil = performance.now() + ms)
   return {

@@ -363,7 +363,7 @@ test('with two counters at one table, the user is asked before he opens the othe
   const one = await openRestaurant()
   const two = await openRestaurant({ cloud: one.cloud, as: 2 })
   const gst = { tot_cgst: 2.38, tot_sgst: 2.38 }
-  const invoice = { cus_id: 1000, inv_num: 'A/7', inv_date: today(new Date()), tot_amt: 95, ...gst, grand_tot_amt: 100, pos_stat: 1 }
+  const invoice = { cus_id: 1000, inv_num: 'A/7', inv_date: today(new Date()), tot_amt: 95, ...gst, grand_tot_amt: 100 } // corrected in Standard billing
   const bill_id = await one.db.insert('bill_mas', invoice)
   await one.db.insert('bill_det', { bill_mas_id: bill_id, prod_id: 1, qty: 1, price: 95, tot_price: 95, ...gst })
   await one.db.insert('pos_hold_mas', { hold_key: 'A', status: 4, entry: '{}', table_id: 1, party_no: 1, bill_id, inv_no: 'A/7', total: 100 })
