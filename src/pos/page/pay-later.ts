@@ -118,6 +118,7 @@ export function offerPayLater({ bill, payment }: Pick<OpenedSale, 'bill' | 'paym
       item_count: lines.length,
     })
     if (!success) await ui.alert('Table not kept', `${message || 'Server not reachable'}. Enter the payment now, or try again.`)
+    else void dining.load() // or the table looks free when the floor opens
     return success
   }
   async function print() {
