@@ -105,7 +105,7 @@ test('a purchase can be typed from the supplier’s paper and paid; a correction
     await till.enter({ bank: 200 })
     await page.evaluate(() => (window as unknown as { BankRef: typeof BankRef }).BankRef.set('bankDropdown', 'UTR 9'))
   })
-  await payAgain()
+  await payAgain(async () => expect(await till.text('#creditInput')).toBe('0.00'))
   expect(await db.query('SELECT in_bank, bank_ref_no FROM adv_det ORDER BY id DESC LIMIT 1')).toEqual([{ in_bank: 200, bank_ref_no: 'UTR 9' }])
 })
 

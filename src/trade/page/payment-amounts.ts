@@ -52,6 +52,7 @@ export function paymentAmounts({ boxes, due, changed, autoAdvance, advanceBoxes,
     const before = staysTyped && old ? typedBefore(old) : undefined
     const { cash, bank, credit } = before ?? { cash: 0, bank: 0, credit: opensOnCredit ? total() : old?.acc_id ? 0 : needed() }
     write(hasCredit() ? { cash, bank, credit } : { cash: cash + credit, bank })
+    if (staysTyped) boxes.box('credit').value = credit.toFixed(2) // also 0.00
     boxes.tick()
     showCredit()
   }
