@@ -43,6 +43,7 @@ test.each([
   await page.keyboard.press('Escape')
   await page.waitForSelector('#productQuickModal', { hidden: true })
   expect([await line(), await till.text('#productSearch')]).toEqual([[['6', '200.00']], ''])
+  await page.waitForSelector('.sc-row[data-key="Alt+S"] ::-p-text(Generate)') // the pop-up had this key
 
   await enter('amul butter 500 g')
   if (severalBatches === '1') await page.locator('.swal2-actions ::-p-text(Add Purchase Qty)').click()

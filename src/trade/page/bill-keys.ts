@@ -63,7 +63,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
   const thisBill: KeyRow[] = [
     ...['Alt+S', 'Alt+G'].map(key => ({
       key,
-      label: 'Generate',
+      ...(key === 'Alt+S' && { label: 'Generate' }), // the rail names the key that stands on the button
       says: `Save the ${kind}${payments ? ' and take the payment' : ''}`,
       when: () => !topModal() && rendered(the(generate)),
       act: save,
