@@ -102,21 +102,27 @@ const bankText = ({ contra_stat, from_bank, from_bank_name, to_bank, to_bank_nam
     ? `${labelOf(from_bank, from_bank_name)} → ${labelOf(to_bank, to_bank_name)}`
     : (known.get(contra_stat === 0 ? to_bank : from_bank)?.label ?? contra_bank)
 
-/** The period when the cursor came into one of its boxes. */
-let before = { from_date: '', to_date: '' }
-const period = listPeriodBoxes(async () => {
-  const { from_date, to_date } = period.now()
-  const isWrong = from_date !== '' && to_date !== '' && from_date > to_date
-  if (isWrong) {
-    dateBox('contra_from_date').value = before.from_date
-    dateBox('contra_to_date').value = before.to_date
-  }
+/** The last period that was typed to its end, and was right. */
+let right = { from_date: '', to_date: '' }
+const isWrong = ({ from_date, to_date }: typeof right) => from_date !== '' && to_date !== '' && from_date > to_date
+const period = listPeriodBoxes(() => (isWrong(period.now()) ? settleSoon() : void page.reload()), ['contra_from_date', 'contra_to_date'])
+
+let waiting: number | undefined
+/** Looks at the period once the user types no more: on its way to the 20th, a day is the 2nd for a moment. */
+function settleSoon() {
+  clearTimeout(waiting)
+  waiting = window.setTimeout(settle, 1000)
+}
+/** Refuses a wrong period: the boxes and the list go back to the last right one. */
+function settle() {
+  const typed = period.now()
+  if (!isWrong(typed)) return void (right = typed)
+  dateBox('contra_from_date').value = right.from_date
+  dateBox('contra_to_date').value = right.to_date
   void page.reload()
-  if (isWrong) {
-    const at = from_date === before.from_date ? '#contra_to_date' : '#contra_from_date'
-    await tellFault({ title: 'Invalid Date Range', text: 'From date cannot be after To date.', at })
-  }
-}, ['contra_from_date', 'contra_to_date'])
+  const at = typed.from_date === right.from_date ? '#contra_to_date' : '#contra_from_date'
+  setTimeout(() => void tellFault({ title: 'Invalid Date Range', text: 'From date cannot be after To date.', at })) // the next box has the cursor by then
+}
 
 const page = voucherPage<Contra, ContraEntry>({
   title: 'Contra',
@@ -173,9 +179,13 @@ nameForAddOns({ contraListScroll: '#listContra .list-scroll' })
 await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')
-for (const id of ['contra_from_date', 'contra_to_date']) box(id).addEventListener('focus', () => (before = period.now()))
+for (const id of ['contra_from_date', 'contra_to_date']) {
+  box(id).addEventListener('keydown', settleSoon)
+  box(id).addEventListener('blur', settle)
+}
 the('#contra_date_clear').addEventListener('click', () => {
   dateBox('contra_from_date').value = dateBox('contra_to_date').value = ''
+  settle()
   void page.reload()
 })
 await page.reload()

@@ -31,7 +31,7 @@ test('a company without a bank account is told that it needs one', async () => {
   await page.waitForSelector('.swal2-popup ::-p-text(There is no bank account yet)')
 })
 
-test('a To date before its From date is refused, and the list keeps its rows', async () => {
+test('a To date before its From date is refused, and the list keeps its rows; a date that is still being typed is not refused', async () => {
   const { page } = await openScreen('contra')
   await page.locator('[data-pane=listContra]').click()
   await page.waitForSelector('#listContra tr[data-id]')
@@ -43,4 +43,14 @@ test('a To date before its From date is refused, and the list keeps its rows', a
   await page.waitForNetworkIdle({ idleTime: 200 })
   expect(await page.$$eval('#contra_from_date, #contra_to_date', boxes => boxes.map(box => (box as HTMLInputElement).value))).toEqual(['2026-12-01', ''])
   expect(await page.$('#listContra tr[data-id]')).not.toBeNull()
+
+  await page.locator('.swal2-confirm').click()
+  await page.waitForFunction(() => document.activeElement?.id === 'contra_to_date' && !document.querySelector('.swal2-popup'))
+  await page.keyboard.type('15122026')
+  await page.focus('#contra_from_date')
+  await page.keyboard.type('10122026')
+  await page.focus('#contra_to_date')
+  await page.keyboard.type('20122026') // 02/12 for a moment, which is before From
+  await page.waitForNetworkIdle({ idleTime: 200 })
+  expect([await page.$eval('#contra_to_date', box => (box as HTMLInputElement).value), await page.$('.swal2-popup')]).toEqual(['2026-12-20', null])
 })
