@@ -116,6 +116,7 @@ function settleSoon() {
 /** Refuses a wrong period: the boxes and the list go back to the last right one. */
 function settle() {
   const typed = period.now()
+  if (/^0/.test(typed.from_date) || /^0/.test(typed.to_date)) return // the year 26 becomes 2026 when its box is left
   if (!isWrong(typed)) return void (right = typed)
   dateBox('contra_from_date').value = right.from_date
   dateBox('contra_to_date').value = right.to_date
@@ -179,10 +180,9 @@ nameForAddOns({ contraListScroll: '#listContra .list-scroll' })
 await null // the box that takes the list's place is there now, and opens its choices
 select('contra_stat').focus() // today's date rarely changes
 period.placed('', '')
-for (const id of ['contra_from_date', 'contra_to_date']) {
-  box(id).addEventListener('keydown', settleSoon)
-  box(id).addEventListener('blur', settle)
-}
+for (const id of ['contra_from_date', 'contra_to_date']) box(id).addEventListener('keydown', settleSoon)
+// On the window, this comes after the year is completed, and before the rule for all periods corrects the dates with a note of its own.
+addEventListener('focusout', ({ target }) => /^contra_(from|to)_date$/.test((target as Element).id) && settle(), true)
 the('#contra_date_clear').addEventListener('click', () => {
   dateBox('contra_from_date').value = dateBox('contra_to_date').value = ''
   settle()

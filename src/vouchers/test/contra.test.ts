@@ -50,7 +50,8 @@ test('a To date before its From date is refused, and the list keeps its rows; a 
   await page.focus('#contra_from_date')
   await page.keyboard.type('10122026')
   await page.focus('#contra_to_date')
-  await page.keyboard.type('20122026') // 02/12 for a moment, which is before From
+  await page.keyboard.type('201226') // 02/12 for a moment, which is before From, and the year 26 until the box is left
+  await page.focus('#contraSearch')
   await page.waitForNetworkIdle({ idleTime: 200 })
   expect([await page.$eval('#contra_to_date', box => (box as HTMLInputElement).value), await page.$('.swal2-popup')]).toEqual(['2026-12-20', null])
 })
