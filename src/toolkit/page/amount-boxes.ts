@@ -21,8 +21,8 @@ const amounts = anyOf(`
 
 const managed = new WeakSet<EventTarget>()
 /**
- * Text boxes that the page itself has marked as amounts. Any other text box becomes an ordinary one as soon as it holds something else. `data-inr-found` marks
- * those others, so that their copies do the same.
+ * Text boxes that the page itself has marked as amounts. Any other has `data-inr-amt="found"`: it becomes an ordinary one as soon as it holds something else,
+ * and so does its copy.
  */
 const onlyAmounts = new WeakSet<EventTarget>()
 const isAmountBox = (target: EventTarget | null): target is HTMLInputElement => target !== null && managed.has(target)
@@ -99,8 +99,8 @@ function takeOver(box: HTMLInputElement) {
       box.setAttribute(mode, 'decimal')
       keyboardAdded.add(box)
     }
-  } else if (box.hasAttribute('data-inr-amt') && !box.hasAttribute('data-inr-found')) onlyAmounts.add(box)
-  else if (!wasNumber(box)) for (const name of ['data-inr-amt', 'data-inr-found']) box.setAttribute(name, '')
+  } else if (!wasNumber(box) && !box.hasAttribute('data-inr-amt')) box.setAttribute('data-inr-amt', 'found')
+  else if (box.dataset.inrAmt !== 'found') onlyAmounts.add(box)
   managed.add(box)
   Object.defineProperties(box, face)
   showAgain(box)
