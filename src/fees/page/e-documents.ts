@@ -47,7 +47,7 @@ export function offerEDocuments(bill: SaleBill) {
       event.preventDefault()
       const given = texts(vehicle)
       const isChanged = Object.entries(given).some(([name, text]) => text !== (bill.now.transport[name as keyof typeof vehicle] ?? ''))
-      if (isChanged && bill.now.savedId !== null) bill.markUnsaved() // the server has it only once the bill is saved again
+      if (isChanged) bill.markUnsaved() // the server has it only once the bill is saved again
       bill.change({ transport: { ...bill.now.transport, ...given } })
       if (!given.vehicle_no) return tellFault({ title: 'Required', text: 'Vehicle number required', at: '#fee_vehicle_no' })
       ui.toast('Saved', 'success', '', 1000)

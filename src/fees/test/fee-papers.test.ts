@@ -73,3 +73,18 @@ test('a fee bill made from a proforma is printed again with the total that was b
   expect(await pdf(2)).toMatchObject({ customer: { cus_name: 'Meghana Rao' }, totals: { roundedGrandTotal: 5 } })
   expect(await desk.wrong()).toEqual([])
 })
+
+test('a file for the tax portals isn’t made with the old vehicle of a bill unless the user wants that', async () => {
+  const { page, origin, last, press } = await openDesk()
+  await page.goto(`${origin}/educationbill?edit=${(await last()).id}`)
+  await page.waitForSelector('#billingTableBody tr')
+  await press('F9')
+  await page.waitForSelector('#vehicleModal.show')
+  await page.type('#fee_vehicle_no', 'KA01AB1234')
+  await press('Alt+S')
+  await page.waitForSelector('#vehicleModal', { hidden: true })
+  await press('F9')
+  await page.waitForSelector('#vehicleModal.show')
+  await page.click('[data-portal=ewaybill]')
+  await page.waitForSelector('.swal2-popup ::-p-text(Send without your changes?)')
+})
