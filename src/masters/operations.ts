@@ -124,6 +124,8 @@ export interface Product {
   prod_price: number
   /** Includes GST. */
   mrp: number
+  /** The prices that were never entered. They are 0 here. */
+  unpriced?: OwnPrice[]
   /** The discounts in % for retailers, distributors and wholesalers, and their selling prices. A price of null is worked out from the discount. */
   disc_ret: number
   disc_dis: number
@@ -142,12 +144,14 @@ export interface Product {
   /** Set for a fixed asset. Assets have ids of their own, so a product may have the same id. */
   block_id?: number
 }
+/** The prices that a batch has for all customers. */
+export type OwnPrice = 'cp' | 'prod_price' | 'mrp'
 export type BarcodeType = 'auto' | 'manual' | 'none'
 type Described = 'brand_name' | 'category' | 'model_name' | 'variant' | 'ecom_stat' | 'batch_no' | 'expire' | 'prod_code'
 /** A product in the list of all products. */
 export type ListedProduct = Product & Required<Pick<Product, Described | 'prod_img' | 'tax_name' | 'spec_stat' | 'manufacture_stat' | 'barcode_type'>>
 /** A product as servers list it. A price that was never entered is null. Some say `manufacture` for `manufacture_stat`. */
-export type ToldProduct = Omit<ListedProduct, 'cp' | 'prod_price'> & Record<'cp' | 'prod_price', number | null> & { manufacture?: number | null }
+export type ToldProduct = Omit<ListedProduct, OwnPrice | 'unpriced'> & Record<OwnPrice, number | null> & { manufacture?: number | null }
 /** A product as bills read it, with its stock. */
 export type StockedProduct = Product & Required<Pick<Product, Described | 'available_stock' | 'prod_img'>>
 
@@ -380,6 +384,7 @@ export interface JobData {
 export type JobAnswer = NameAnswer<JobData>
 type ToldJobs = Pick<JobAnswer, 'data'>
 
+const ownPrices: OwnPrice[] = ['cp', 'prod_price', 'mrp']
 const done = ({ status }: ApiReply) => status === 200
 const isDone = ({ success }: ApiReply) => success === true
 const party = (customer: object) => ({ customer })
@@ -450,8 +455,8 @@ export const masters = {
     answer({ data }) {
       for (const product of data) {
         product.manufacture_stat = product.manufacture ?? product.manufacture_stat
-        product.cp ??= 0
-        product.prod_price ??= 0
+        const unpriced = ownPrices.filter(name => product[name] == null)
+        if (unpriced.length > 0) Object.assign(product, { cp: product.cp ?? 0, prod_price: product.prod_price ?? 0, mrp: product.mrp ?? 0, unpriced })
       }
       return data as ListedProduct[]
     },

@@ -8,7 +8,7 @@ import { money } from '../../toolkit/rules/inr.ts'
 import { picked } from '../../toolkit/rules/picked.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import { comparable } from '../../toolkit/rules/used-values.ts'
-import type { BarcodeType, Batch, Product, ProductToSave, SavedProduct } from '../operations.ts'
+import type { BarcodeType, Batch, OwnPrice, Product, ProductToSave, SavedProduct } from '../operations.ts'
 import { typeFields } from './prices.ts'
 
 /** The key of this PC's copy of the product list. */
@@ -186,7 +186,12 @@ export const productColumns = ({ barcodes, gst, education, noSellingPrice }: Pro
 ]
 
 const inFile = (name: keyof Product, head: string, width: number) => ({ name, head, width })
-const priceInFile = (name: 'cp' | 'mrp' | 'prod_price', head: string, width: number) => ({ ...inFile(name, head, width), kind: 'amount' as const })
+/** A price that was never entered is empty in files. */
+const priceInFile = (name: OwnPrice, head: string, width: number) => ({
+  ...inFile(name, head, width),
+  kind: 'amount' as const,
+  value: ({ [name]: price, unpriced }: Product) => (price === 0 && unpriced?.includes(name) ? '' : price),
+})
 
 /** Returns title, file name and columns for the export of products to a workbook. `kind`: whether a manufacturer sells or buys these products. */
 export const productFile = ({ gst, education }: ProductFacts, kind?: 'Sales' | 'Purchase'): ListFile<Product> => ({
