@@ -70,8 +70,11 @@ const cancel = ({ id, so_num }: OrderRow): Promise<unknown> =>
     const text = html`Sales order <b>${so_num}</b> will be cancelled and its reserved stock released.`
     if (!(await ui.ask({ title: 'Cancel Sales Order?', text, yes: 'Yes, Cancel Order', no: 'No', loses: true }))) return
     const { success, message } = await ui.busy('Cancelling…', () => ask('soCancel', { soMasId: id }))
-    if (success) ui.toast('Sales Order Cancelled', 'success', message, 1600)
-    else await ui.alert('Not Cancelled', message, 'error')
+    if (success) {
+      ui.toast('Sales Order Cancelled', 'success', message, 1600)
+      return page.loadAnew()
+    }
+    await ui.alert('Not Cancelled', message, 'error')
     await page.load() // without an answer it may be cancelled all the same
   })
 

@@ -19,7 +19,7 @@ import { cancelInvoice } from './cancel-invoice.ts'
 
 const edit = ({ id }: InvoiceReportRow) => guardEditDelete(() => go('billing', { edit: id, unlocked: 1 }))
 const duplicate = ({ id, inv_num }: InvoiceReportRow) => go('billing', { duplicate: id, ...(inv_num && { dupNo: inv_num }) })
-const cancel = (bill: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(bill)) && page.load())
+const cancel = (bill: InvoiceReportRow): Promise<unknown> => guardEditDelete(async () => (await cancelInvoice(bill)) && page.loadAnew())
 
 const places = async () => (await ask('getStockLocations')).map((place): Choice => [String(place.loc_id), placeName(place)])
 
@@ -88,7 +88,7 @@ const page = reportPage<InvoiceReportRow, InvoiceReportFilter>({
 const report = () => invoiceDocument(recordsOf(page.list.found()), page.list.sums(), asked, new Date())
 offerReportFiles(page.list, report)
 publish({
-  loadInvoices: page.load,
+  loadInvoices: page.loadAnew,
   buildInvoicePdfPayload: async (id: number | string) => (await savedPayload(Number(id)))?.payload,
   downloadInvoicePDF: (id: number | string) => printSaved(Number(id)),
   previewInvoicePDF: (id: number | string) => previewSaved(Number(id)),

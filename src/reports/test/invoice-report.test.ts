@@ -177,4 +177,7 @@ test('a bill is cancelled although the web shop doesn’t answer, and the user i
   await page.keyboard.press('y')
   await told(page, 'E-commerce Stock Not Updated')
   expect(await db.query('SELECT del_flag FROM bill_mas WHERE id = ?', line!.bill_id)).toEqual([{ del_flag: 1 }])
+  await page.keyboard.press('Enter')
+  await until(page, 'Cancelled')
+  expect(await page.$('tr.current')).toBeNull() // the list begins anew
 })
