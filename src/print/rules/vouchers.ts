@@ -75,6 +75,7 @@ body { margin: 0; font: 13px Arial, Helvetica, sans-serif; color: #000 }
 header { display: flex; align-items: center; min-height: 50px; padding-bottom: 8px; border-bottom: 1px solid #000 }
 header img { width: 50px; height: 50px; object-fit: contain }
 header div { flex: 1; padding-inline: 70px; text-align: center }
+header img + div { padding-left: 20px }
 h1 { margin: 0; font-size: 18px }
 h2 { margin: 8px 0; font-size: 14px; text-align: center }
 table { width: 100%; border-collapse: collapse; table-layout: fixed }
