@@ -16,7 +16,7 @@ import { addKeys, type Layer } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
-const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
+const keys = ['Enter', 'Shift+Enter', 'ArrowUp', 'ArrowDown'] as const
 type Key = (typeof keys)[number]
 
 /** Where the cursor goes. Of several selectors the first counts that finds a usable control; undefined keeps the cursor where it is. */
@@ -35,7 +35,7 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, ↑ and ↓ move the cursor in a part of the page. `within`: the selector of that part. Only the first of the `steps` that matches both field
+ * Sets where Enter, Shift+Enter, ↑ and ↓ move the cursor in a part of the page. `within`: the selector of that part. Only the first of the `steps` that matches both field
  * and key is used.
  */
 export function focusFlow(within: string, steps: Step[]) {
