@@ -213,7 +213,9 @@ export const capital: Subsystem = {
       done(await db.query('SELECT id, invest_type_name FROM invest_type_mas WHERE del_flag = 0 AND inactive = 0 ORDER BY id')),
     getInvestors_desk: async (_request, { db }) => done(await activeOwners(db)),
     getInvestments_desk: async (_request, { db }) => done(await investments(db, 't.del_flag = 0')),
-    getInvestmentBreakup_desk: async ({ typeName }, { db }) => done(await investments(db, 't.invest_type_name = ?', typeName)),
+    getInvestmentBreakup_desk: async ({ typeName }, { db }) =>
+      // Some databases also find "capital" when asked for "Capital".
+      done((await investments(db, 't.invest_type_name = ?', typeName)).filter(({ invest_type_name }) => invest_type_name === typeName)),
     checkWithdrawal: async ({ invoiceId }, { db }) => done(await isDrawnOn(db, invoiceId)),
     addInvestment_desk: async ({ data }, { db, user }) => done(await storeInvestment(db, null, data, user.id)),
     async updateInvestment_desk({ data }, { db, user }) {

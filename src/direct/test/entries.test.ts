@@ -839,6 +839,7 @@ test('loans and incomes stay in the statements when another program has deleted 
     return rows.map(({ income_name, p_name }) => income_name ?? p_name).filter(name => /^(Scrap|Bond|Sales|Income)/.test(name))
   }
   expect(await named()).toEqual(['Scrap', 'Bond', 'Sales - 0\n   By Sales Return - 100'])
+  expect([await ask('getInvestmentBreakup', 'bond'), await ask('getInvestmentBreakup', 'Bond')]).toMatchObject([[], [{ invest_amt: 900 }]])
   for (const [table, id] of [
     ['income_mas', inc_id],
     ['invest_type_mas', invest_type],
