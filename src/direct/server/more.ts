@@ -9,6 +9,7 @@ import { statements } from '../../server/statements.ts'
 import { addDays, type Day } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import { Refusal } from '../../toolkit/rules/operations.ts'
+import { bookedKinds } from '../../toolkit/rules/records.ts'
 import { dateFilter, formatDateLocal, formatDateSafe, headLines } from './ledgers.ts'
 
 const spanOf = ({ from, to }: Request) => ({ from: String(from || '0000-01-01'), to: String(to || '9999-12-31') })
@@ -113,11 +114,13 @@ export const more: Subsystem = {
            WHERE e.del_flag = 0 AND p.prod_cat = 0 ORDER BY e.id DESC`,
         ),
       ),
-    /** Other programs know the sales account without what bills took of advances. */
+    /** Other programs know accounts without returns, and the sales account without what bills took of advances. */
     async getParticularTransactions({ per_id, ...period }, { db }) {
       const { debit, credit } = await headLines(db, per_id || 0, spanOf(period))
+      const returns = [bookedKinds.salesReturn.source, bookedKinds.purchaseReturn.source]
       const paid = credit.filter(({ particulars }) => per_id !== heads.sales || !particulars.startsWith('By Advance from Customer'))
-      const untimed = (rows: typeof debit) => rows.map(({ sort_date, ...row }) => ({ ...row, date: formatDateSafe(sort_date) }))
+      const untimed = (rows: typeof debit) =>
+        rows.filter(({ source }) => !returns.includes(source)).map(({ sort_date, ...row }) => ({ ...row, date: formatDateSafe(sort_date) }))
       return done({ debitRows: untimed(debit), creditRows: untimed(paid) })
     },
   },

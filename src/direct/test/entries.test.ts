@@ -111,6 +111,8 @@ test('returns have a row of their own in the trial balance, which opens them alo
   expect([debtors, sales, deposit, returned]).toMatchObject([{ per_amt: 700 }, { per_amt: 1000 }, { per_amt: 50 }, { p_name: 'Sales return', per_amt: 300 }])
   const ledger = await own.ask('getParticularTransactionsl', { per_id: returned!.per_id, ...year })
   expect(ledger).toMatchObject({ debitRows: [{ amount: 300 }], creditRows: [], maxTotal: 300 })
+  const known = await own.ask('getParticularTransactions', { per_id: heads.sales, ...year }) // other programs ask for this list, which has only bills
+  expect(known).toMatchObject({ debitRows: [], creditRows: [{ amount: 1000 }] })
   await takeBack(own, bill, 10, 1)
   await own.db.update('org_mas', { id: 1 }, { ownership_type: '3' }) // without reserves yet
   expect(await trial()).toMatchObject([{ p_name: 'Sales', per_amt: 1000 }, { p_name: 'Chit' }, { p_name: 'Sales return', per_amt: 1000 }])
