@@ -666,9 +666,11 @@ async function headAccount(data: Lines & Request, { args }: Request, db: Databas
   const [account] = await db.find('per_mas', { id: head, del_flag: 0 })
   if (!account) return emptyLedger(Number(args.per_id))
   const isAsked = ({ source }: { source: string }) => !returns || source === returns.source
-  const { debit, credit } = await headLines(db, head, { from: args.from || '2000-04-01', to: args.to || '2099-03-31' })
-  const debitRows = dated([...data.debitRows.filter(row => row.isBalance), ...debit.filter(isAsked)], args.from || '')
-  const creditRows = dated([...data.creditRows.filter(row => row.isBalance), ...credit.filter(isAsked)], args.from || '')
+  // Without a first day all entries are listed, also those without a date, and nothing is brought down.
+  const { debit, credit } = await headLines(db, head, { from: args.from || '', to: args.to || '9999-12-31' })
+  const before = (rows: Lines['debitRows']) => rows.filter(({ isBalance }) => isBalance && args.from)
+  const debitRows = dated([...before(data.debitRows), ...debit.filter(isAsked)], args.from || '')
+  const creditRows = dated([...before(data.creditRows), ...credit.filter(isAsked)], args.from || '')
   const named = returns && (await ledgerHead(db, { kind: 'head', id: head })) // otherwise `data` has the account's name already
   return { ...data, ...named, ...withTotals(debitRows, creditRows) }
 }

@@ -135,6 +135,15 @@ test('receipts add up to whole paise', async () => {
   expect((await own.ask('getOldInvoiceDetails', bill)).old_det).toMatchObject({ in_cash: 0.8, in_bank: 0, in_credit: 999.2 })
 })
 
+test('an account’s ledger without a first day lists every entry, however old, and brings nothing down', async () => {
+  const own = await aCompany({ on: '' })
+  await onCredit(own)
+  await own.db.update('acc_mas', {}, { date: '1999-05-05' })
+  await own.db.update('acc_det', {}, { entry_date: '1999-05-05' })
+  const { debitRows } = await own.ask('getParticularTransactionsl', { per_id: heads.debtors })
+  expect(debitRows).toMatchObject([{ date: 'Wed May 05 1999', particulars: 'To Sales (कावेरी)', amount: 1000 }])
+})
+
 test('what another program has left open before the first financial year can be paid today', async () => {
   const own = await aCompany({ on: '' })
   await onCredit(own)
