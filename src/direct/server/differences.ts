@@ -2,7 +2,7 @@
 // read stay in each answer.
 import { among, type Database, dayPart, inPeriod } from '../../books/database.ts'
 import { besideHeads, CAPITAL, documents, prepaidId, trades } from '../../books/documents.ts'
-import { heads } from '../../books/heads.ts'
+import { groupFor, heads } from '../../books/heads.ts'
 import { moment } from '../../books/money.ts'
 import { DIFFERENCE } from '../../books/owners.ts'
 import { returnedIn } from '../../books/returns.ts'
@@ -361,6 +361,15 @@ const places: Record<number, number> = { 1: 1, 3: 11, 6: 1.2 }
 
 /** The categories on the balance sheet of lines that aren't accounts, by kind. Their group may stand in another one. */
 const categories: Record<number, number> = { 1: 4, 2: 2, 4: 6, 6: 1 }
+
+/** Gives the owners' capital the name of its type, which other programs may have called "Capital Account". */
+const capitalNamed = changed<Row[]>(async (rows, _request, db) => {
+  const [type] = await db.find('invest_type_mas', { id: CAPITAL })
+  const name = type?.invest_type_name || 'Capital'
+  const group = await groupFor(db, 'capital')
+  const isCapital = ({ sub_id, ord_id, is_invest, p_name }: Row) => sub_id === group && (!ord_id || is_invest) && p_name.split('\n')[0] === 'Capital'
+  return rows.map(row => (isCapital(row) ? { ...row, p_name: name + row.p_name.slice('Capital'.length) } : row))
+})
 
 /** The place of the owners' row on the balance sheet while none of them has brought in capital. */
 const withoutCapital = {
@@ -970,7 +979,7 @@ export const differently: Differently = {
   getWorkingCapitalData: withAllReturns,
   getGrossProfitRatio: usual => withAllReturns(withAssets(withStock(usual))),
   getStockTurnoverRatio: withStock,
-  getTrialBalance_desk: usual => withMoney(withAllReturns(withAssets(withStock(changed(trialRows)(usual))))),
+  getTrialBalance_desk: usual => withMoney(withAllReturns(withAssets(withStock(capitalNamed(changed(trialRows)(usual)))))),
   getTradingPL_desk: usual => withAllReturns(withAssets(changed(tradingRows)(usual))),
   getOtherIncomePL_desk: incomeRows,
   getOtherIncomePL_desknon: incomeRows,
@@ -983,11 +992,11 @@ export const differently: Differently = {
   getActiveBlockSubssalesdrop_desk: withAssets,
   getOldBlockAmountsForAccounting_desk: withAssets,
   getOldBlocksalesAmountsForAccounting_desk: withAssets,
-  getBalanceSheet_desk: usual => withMoney(withAllReturns(withAssets(withStock(changed(balanceRows)(usual))))),
+  getBalanceSheet_desk: usual => withMoney(withAllReturns(withAssets(withStock(capitalNamed(changed(balanceRows)(usual)))))),
   getAllSalesReturns_desk: withAllReturns,
   getAllPurchaseReturns_desk: withAllReturns,
   getDayBook_desk: usual => withMoney(withAllReturns(changed(wholeDocuments)(usual))),
-  getLedgerBalance_desk: usual => withAll(withPartyBalances(usual)),
+  getLedgerBalance_desk: usual => withAll(capitalNamed(withPartyBalances(usual))),
 
   ...Object.fromEntries(['orgbnak', 'block', 'employee', 'newstud'].map(kind => [`getParticularTransactionsl${kind}_desk`, entries])),
   getParticularTransactionslinvest_desk: usual =>

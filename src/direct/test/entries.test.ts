@@ -485,6 +485,9 @@ test('the balance sheet shows what is still owed to each lender who is an invest
     ['Capital\n   Anil - 360', 360, 1, 1.1],
     ['Capital\n   Sita - Rao - 1140', 1140, 1, 1],
   ])
+  await db.update('invest_type_mas', { id: 1 }, { invest_type_name: 'Capital Account' })
+  const names = ((await ask('getBalanceSheet', [fy, 500, 0])) as never as Request[]).map(({ p_name }) => p_name)
+  expect(names).toEqual(expect.arrayContaining(['Capital\n   Anil - 360', 'Capital Account\n   Sita - Rao - 1140']))
 })
 
 test('the ledgers of stock and reserves are worded as such companies know them', async () => {
