@@ -71,6 +71,10 @@ function next(stops: string, from: HTMLElement, within: HTMLElement) {
   const others = otherStops(stops, from, within)
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
 }
+function previous(stops: string, from: HTMLElement, within: HTMLElement) {
+  const others = otherStops(stops, from, within)
+  return others.findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING) ?? others.at(-1)
+}
 
 /** For a step: leads to the next control that matches the selector `stops`, in the order of the page, and from the last one to the first. */
 export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
@@ -96,17 +100,18 @@ export function goOnFromChoice(box: HTMLInputElement) {
 }
 
 /**
- * Makes Enter lead to the next field in each form where nothing else uses it: the browser would save what is half filled. A form with a single box is sent, and
- * so is one with `data-enter-saves`. Also keeps Tab within the pop-up on top: otherwise one press led out of the page, and the cursor was nowhere.
+ * Makes Enter lead to the next field in each form where nothing else uses it, and Shift+Enter to the field before: the browser would save what is half filled. A
+ * form with a single box is sent, and so is one with `data-enter-saves`. Also keeps Tab within the pop-up on top: otherwise one press led out of the page, and the cursor was nowhere.
  */
 export function installForms() {
   tabKeys('dialog', topModal)
   addEventListener('keydown', event => {
     const box = event.target as HTMLInputElement
-    if (keyName(event) !== 'Enter' || event.defaultPrevented || !box.matches('form:not([data-enter-saves]) :is(input, select)')) return
+    const name = keyName(event)
+    if (!/^(Shift\+)?Enter$/.test(name) || event.defaultPrevented || !box.matches('form:not([data-enter-saves]) :is(input, select)')) return
     if (otherStops('input, select, textarea', box, box.form!).length === 0) return
     event.preventDefault()
-    const place = next(formStops, box, box.form!)
+    const place = (name === 'Enter' ? next : previous)(formStops, box, box.form!)
     box.blur() // as in `goOn`
     put(place ?? null)
   })

@@ -3,17 +3,25 @@ import { openScreen } from '../../test/open-screen.ts'
 
 test('In any form, Enter and Tab lead from box to box and to the button that saves, before the one that deletes', async () => {
   const { page } = await openScreen('focus-flow')
+  const active = () => page.evaluate(() => document.activeElement!.id || (document.activeElement as HTMLElement).dataset.for)
   for (const key of ['Enter', 'Tab'] as const) {
     const seen = []
     await page.focus('#name')
     for (let step = 0; step < 3; step++) {
       await page.keyboard.press(key)
-      seen.push(await page.evaluate(() => document.activeElement!.id || (document.activeElement as HTMLElement).dataset.for))
+      seen.push(await active())
     }
     expect(seen).toEqual(['kind', 'active', 'save'])
   }
+  await page.focus('#active')
+  await page.keyboard.down('Shift')
+  for (const place of ['kind', 'name', 'save']) {
+    await page.keyboard.press('Enter')
+    expect(await active()).toBe(place) // and nothing half filled is saved
+  }
+  await page.keyboard.up('Shift')
   await page.keyboard.press('Tab')
-  expect(await page.evaluate(() => document.activeElement!.id)).toBe('delete')
+  expect(await active()).toBe('delete')
 })
 
 test('Enter and the arrows move the cursor through a bill, also after a changed line was drawn again', async () => {
