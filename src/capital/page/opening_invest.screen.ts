@@ -195,7 +195,7 @@ const save = once(async () => {
   ui.toast(message === 'No change' ? 'No change' : 'Saved', 'success', '', 1200)
   begin()
   await load()
-  select('invest_type').focus()
+  focusQuietly(select('invest_type')) // the open list would cover what was saved
 })
 
 async function remove(row: InvestOpening) {

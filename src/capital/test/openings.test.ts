@@ -217,6 +217,8 @@ test('the opening of a loan is entered and changed, and a user who may only look
   await said('Save opening?')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#openingRows ::-p-text(30,000.00 Cr)')
+  await page.waitForSelector('[data-for=invest_type]:focus')
+  expect(await page.$('.suggest-row')).toBeNull() // it would cover the saved row
   await page.waitForSelector('.swal2-container', { hidden: true })
   await enter('32000')
   await said('it will be')
