@@ -2,7 +2,7 @@
 //
 //   const list = entityList('department', { into, tools }) // a list that `boot` contains
 //   const list = entityList('holiday', { into, tools, read: () => must('harloHolidays', { year }) })
-import { ask, must } from '../../toolkit/page/ask.ts'
+import { ask, must, unlessRefused } from '../../toolkit/page/ask.ts'
 import type { ListTableOptions } from '../../toolkit/page/list-table.ts'
 import type { Check } from '../../toolkit/page/record-form.ts'
 import { popupForm } from '../../toolkit/page/record-popup.ts'
@@ -79,7 +79,8 @@ export async function editEntity<Name extends EntityName>(
     checks: checks as unknown as Check<Row>[] | undefined,
     ...(id && {
       async now() {
-        const now = ((await entityRows(name, { id })) as unknown as Row[]).find(one => one.id === id) // not every server knows this filter
+        const rows = await unlessRefused(entityRows(name, { id })) // some servers tell of these records only with a page's other data
+        const now = (rows as unknown as Row[] | undefined)?.find(one => one.id === id) // nor does every server know this filter
         return now && ({ ...startValues, ...forBoxes(fields, now) } as Row)
       },
     }),

@@ -206,6 +206,7 @@ test('two people can edit a department: what only one of them has changed stays'
   await page.locator('tr[data-rk^="department:"]').click()
   await page.waitForSelector('.record-popup [name=descr]')
   await page.type('.record-popup [name=descr]', 'Two doors. ')
+  cloud.misbehave('harloList_desk', 'refuse', 1) // a server that tells of departments only as the page opens: the save leaves all the same
   cloud.misbehave('harloSave_desk', 'lost', 1)
   await press(page, 'Control+Enter')
   await says(page, 'Not saved')
