@@ -71,7 +71,11 @@ test('correcting a receipt to nothing takes all of it back, once; this is refuse
   const before = [await list(), await balances()]
   const { acc_id } = before[0].find(({ inv_id }: Request) => inv_id === id)
   const receipt = { acc_id, cus_id: ganesh, entry_date: day, in_cash: 0, in_bank: 600, org_bank_id: 1, discount: 0 }
-  expect(await ask('saveDebtorPayment_desk', { ...receipt, in_bank: 0 })).toMatchObject({ success: false, message: 'Enter an amount' })
+  for (const [in_bank, message] of [
+    [0, 'Enter an amount'],
+    [-20, 'An amount is below 0'],
+  ])
+    expect(await ask('saveDebtorPayment_desk', { ...receipt, in_bank })).toMatchObject({ success: false, message })
 
   const { group_id } = await must('saveDebtorPayment_desk', receipt)
   const collection = await db.insert('beat_collection', { cus_id: ganesh, amount: 600, coll_date: day, post_stat: 1, posting_usr: 1, group_id })

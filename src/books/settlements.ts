@@ -9,7 +9,7 @@ import { rebook } from './balances.ts'
 import { among, type Database } from './database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
 import { billToSettle } from './journal-bills.ts'
-import { pay } from './money.ts'
+import { needAmounts, pay } from './money.ts'
 import { balanceOf, billsAndCredits, pending } from './pending.ts'
 import type { Rows } from './rows.ts'
 import { lockOn, needOpenYear } from './years.ts'
@@ -44,6 +44,7 @@ export async function settle(
   { cus_id, entry_date, payments, bill: single, exact = false, discounts = [], group_id, created_usr: user, remarks, ...received }: Settlement,
 ) {
   if (!entry_date) throw new Refusal('Please select payment date')
+  needAmounts(received.in_cash, received.in_bank)
   await needOpenYear(db, entry_date)
   const isNothing = [received.in_cash, received.in_bank, ...discounts.map(({ amount }) => amount)].every(amount => roundMoney(amount) === 0)
   if (isNothing && !group_id) throw new Refusal('Enter an amount')
