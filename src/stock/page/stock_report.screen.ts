@@ -8,6 +8,7 @@ import { ask, must, mustPatiently, type Unanswered, unlessRefused } from '../../
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { enterValue, nameForAddOns, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
+import { latest } from '../../toolkit/page/latest.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter, partyFilter, type ReportFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
@@ -286,14 +287,21 @@ list.body.addEventListener('click', ({ target }) => {
 
 const search = the<HTMLInputElement>('#tableSearch')
 const productBox = the<HTMLInputElement>('#productSearch')
-async function scanned(code: string) {
-  if (search.value) enterValue(search, '') // it would hide the product
-  const found = await unlessRefused(must('getProductByBarcode', code)).catch((error: Unanswered) => error.reason)
-  if (typeof found === 'object' && found) return product.choose(found)
-  enterValue(productBox, '') // the scan has emptied it, and the report is of all products again
-  if (found) await ui.alert('Not scanned', found)
-  else product.tell(`No product found for barcode "${code}"`)
-}
+const scanned = latest(
+  async (code: string) => {
+    if (search.value) enterValue(search, '') // it would hide the product
+    const held = productBox.value
+    const found = await unlessRefused(must('getProductByBarcode', code)).catch((error: Unanswered) => error.reason)
+    return { code, found, isDropped: productBox.value !== held }
+  },
+  async ({ code, found, isDropped }) => {
+    if (isDropped) return // the user has searched for another product meanwhile
+    if (typeof found === 'object' && found) return product.choose(found)
+    enterValue(productBox, '') // the scan has emptied it, and the report is of all products again
+    if (found) await ui.alert('Not scanned', found)
+    else product.tell(`No product found for barcode "${code}"`)
+  },
+)
 whenScanned(productBox, scanned, {
   pace: 40,
   byEnter: true,

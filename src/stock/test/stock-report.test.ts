@@ -179,6 +179,25 @@ test('the closing stock is that of the balance sheet; a scan shows how many of a
   await scan(page, code)
   await until(page, 'Tata Salt')
 
+  // Of two scans the newer one counts, also when the older one is answered after it.
+  await page.evaluate(() => {
+    const { fetch } = window
+    window.fetch = async (to, how) => {
+      const answer = await fetch(to, how)
+      if (String(how?.body).includes('BAGTEN')) await new Promise(done => Object.assign(window, { answerOlder: done }))
+      return answer
+    }
+  })
+  await scan(page, 'BAGTEN')
+  await page.waitForFunction(() => 'answerOlder' in window)
+  await scan(page, 'ATTA.5KG-BAG-1')
+  await until(page, 'Atta 5 kg')
+  await page.evaluate(() => (window as unknown as { answerOlder(): void }).answerOlder())
+  await wait(100)
+  expect(await page.$eval('#productSearch', box => (box as HTMLInputElement).value)).toContain('5 kg')
+  await scan(page, code)
+  await until(page, 'Tata Salt')
+
   await page.focus('#tableSearch')
   await page.keyboard.press('ArrowDown') // nothing is typed, so there is nothing to suggest
   await page.waitForSelector('.report-list tr.current')
