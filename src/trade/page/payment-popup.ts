@@ -149,15 +149,6 @@ async function refuse(title: string, text: string, icon: 'warning' | 'error' = '
   return false as const
 }
 
-/** Returns the amounts as they were typed, or the `whole` amount by the way that is ticked. False when no way or several are ticked, and the user was told. */
-async function chosenParts(whole: number): Promise<Typed | false> {
-  if (!boxes.isEmpty()) return boxes.typed()
-  const ticked = boxes.ticked()
-  if (ticked.length === 0) return refuse('Select Payment!', 'Please select at least one option')
-  if (ticked.length > 1) return refuse('Invalid Selection', 'Please select only ONE option', 'error')
-  return { cash: 0, bank: 0, credit: 0, [ticked[0]!]: whole }
-}
-
 /** Asks whether money beyond the bill is meant: it is easily a slip of the finger. `used`: what later bills have used of the advance that it becomes. */
 async function extraIsMeant({ clears, keeps }: Pick<Payment, 'clears' | 'keeps'>, used: number, { isMeant }: Money['words']) {
   const [cleared, kept] = [receivedIn(clears), receivedIn(keeps)]
@@ -229,9 +220,13 @@ export function paymentPopup(profile: PaymentProfile) {
 
   /** Returns the split as it was typed, or the whole amount by the way that is ticked. False when it doesn't fit, and the user was told why. */
   async function settled() {
-    const toPay = needed()
-    const parts = await chosenParts(profile.fillsRest ? toPay : due!.total) // as the key for the whole amount fills it in
-    if (!parts) return false
+    if (boxes.isEmpty()) {
+      const [way, ...others] = boxes.ticked()
+      if (!way) return refuse('Select Payment!', 'Please select at least one option')
+      if (others.length > 0) return refuse('Invalid Selection', 'Please select only ONE option', 'error')
+      amounts.payAllBy(way)
+    }
+    const [toPay, parts] = [needed(), boxes.typed()]
     if (parts.cash + parts.bank === 0 && compareMoney(parts.credit, due!.total) === 0) parts.credit = toPay // all of it, but for the advance
     const split = moneySplit(toPay, parts)
     if (!split) return refuse(words.mismatch, whyNoSplit(toPay, parts))
