@@ -16,7 +16,7 @@ import { addKeys, type Layer } from './keys.ts'
 import { atEnd } from './lifetime.ts'
 import { topModal } from './modals.ts'
 
-const keys = ['Enter', 'Shift+Enter', 'ArrowUp', 'ArrowDown'] as const
+const keys = ['Enter', 'ArrowUp', 'ArrowDown'] as const
 type Key = (typeof keys)[number]
 
 /** Where the cursor goes. Of several selectors the first counts that finds a usable control; undefined keeps the cursor where it is. */
@@ -35,7 +35,7 @@ function addFlowKeys() {
 }
 
 /**
- * Sets where Enter, Shift+Enter, ↑ and ↓ move the cursor in a part of the page. `within`: the selector of that part. Only the first of the `steps` that matches both field
+ * Sets where Enter, ↑ and ↓ move the cursor in a part of the page. `within`: the selector of that part. Only the first of the `steps` that matches both field
  * and key is used.
  */
 export function focusFlow(within: string, steps: Step[]) {
@@ -65,8 +65,13 @@ function put(control: HTMLElement | null) {
   if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) control.select()
 }
 
+/** The controls that match the selector `stops`, in the order of the page. A box outside a form can belong to it, by its attribute `form`. */
+const stopsOf = (stops: string, within: HTMLElement) =>
+  within instanceof HTMLFormElement
+    ? ([...within.elements] as HTMLElement[]).filter(stop => stop.matches(stops))
+    : [...within.querySelectorAll<HTMLElement>(stops)]
 const otherStops = (stops: string, from: HTMLElement, within: HTMLElement) =>
-  [...within.querySelectorAll<HTMLElement>(stops)].filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
+  stopsOf(stops, within).filter(stop => stop !== from && stop.tabIndex >= 0 && usable(stop))
 function next(stops: string, from: HTMLElement, within: HTMLElement) {
   const others = otherStops(stops, from, within)
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
@@ -101,17 +106,18 @@ export function goOnFromChoice(box: HTMLInputElement) {
 
 /**
  * Makes Enter lead to the next field in each form where nothing else uses it, and Shift+Enter to the field before: the browser would save what is half filled. A
- * form with a single box is sent, and so is one with `data-enter-saves`. Also keeps Tab within the pop-up on top: otherwise one press led out of the page, and the cursor was nowhere.
+ * form with a single box is sent, and so is one with `data-enter-saves`. Also keeps Tab within the pop-up on top: otherwise one press led out of the page, and
+ * the cursor was nowhere.
  */
 export function installForms() {
   tabKeys('dialog', topModal)
   addEventListener('keydown', event => {
     const box = event.target as HTMLInputElement
     const name = keyName(event)
-    if (!/^(Shift\+)?Enter$/.test(name) || event.defaultPrevented || !box.matches('form:not([data-enter-saves]) :is(input, select)')) return
-    if (otherStops('input, select, textarea', box, box.form!).length === 0) return
+    if (!/^(Shift\+)?Enter$/.test(name) || event.defaultPrevented || !box.matches('input, select') || !box.form?.matches(':not([data-enter-saves])')) return
+    if (otherStops('input, select, textarea', box, box.form).length === 0) return
     event.preventDefault()
-    const place = (name === 'Enter' ? next : previous)(formStops, box, box.form!)
+    const place = (name === 'Enter' ? next : previous)(formStops, box, box.form)
     box.blur() // as in `goOn`
     put(place ?? null)
   })

@@ -4,7 +4,7 @@ import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, ifThere } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { type Fault, tellFault } from '../../toolkit/page/fault.ts'
-import { backAlong, focusFlow, formStops } from '../../toolkit/page/focus-flow.ts'
+import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type Editor, type RecordPageOptions, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { formatDisplayDate, today } from '../../toolkit/rules/calendar.ts'
@@ -123,9 +123,6 @@ export function voucherPage<Row extends Listed, Entry, Whole = Row>({
     }),
   })
   focusFlow('.page-head', [{ at: `#${date}`, Enter: `#${form} :is(.form-control, .form-select, .cell)` }])
-  // Back, and from the first box to the last control. The browser would save what is half filled.
-  const back = backAlong(formStops)
-  focusFlow('#page', [{ at: `#${date}, #${form} input, #${options.ids.save}`, 'Shift+Enter': (from, within) => back(from, within) ?? `#${options.ids.save}` }])
   return page
 }
 

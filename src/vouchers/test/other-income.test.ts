@@ -71,8 +71,10 @@ test('keys pressed in impatience while an income is being saved don’t save an 
   await page.waitForFunction(() => document.querySelector('[data-pane=listIncome]')!.textContent!.includes('4 records'))
   await page.focus('#inc_descr') // which ends the repetition
   expect(await page.$('.swal2-confirm')).toBeNull()
-  await press(page, 'Shift+Enter') // leads back, and saves nothing
-  expect(await page.evaluate(() => document.activeElement!.id)).toBe('inc_autocomplete')
+  for (const place of ['inc_autocomplete', 'other_date', 'saveBtn']) {
+    await press(page, 'Shift+Enter') // leads back, and saves nothing
+    expect(await page.evaluate(() => document.activeElement!.id)).toBe(place)
+  }
   await page.focus('#inc_descr')
   await page.keyboard.type('x')
   await press(page, 'Alt+s')
