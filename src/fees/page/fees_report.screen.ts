@@ -43,7 +43,7 @@ const cancel = ({ id, inv_num, cus_name }: FeeReportRow): Promise<unknown> =>
     const { success, message } = await ui.busy('Deleting…', () => ask('markInvoiceDeletededu', { invoiceId: id }))
     if (success) ui.toast('Deleted!', 'success', 'Receipt deleted successfully.', 1500)
     else await ui.alert('Error', message, 'error')
-    await page.load()
+    await (success ? page.loadAnew() : page.load()) // without an answer it may be cancelled all the same
   })
 
 /**
@@ -129,6 +129,6 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
 for (const box of document.querySelectorAll<HTMLElement>('.filters [type=date]')) box.dataset.steps = '' // ↑ and ↓ change the date, and leave the rows alone
-publish({ loadInvoices: page.load, downloadInvoicePDF: byId(page.list, pdf) })
+publish({ loadInvoices: page.loadAnew, downloadInvoicePDF: byId(page.list, pdf) })
 whenLeftEmpty(page.load)
 await page.load()

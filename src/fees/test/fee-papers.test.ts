@@ -71,6 +71,12 @@ test('a fee bill made from a proforma is printed again with the total that was b
   await db.update('cus_mas', { cus_name: 'Meghana Rao' }, { del_flag: 1 })
   await db.update('edu_bill_mas', { id: bill.id as number }, { discount_amt: 10.3, grand_tot_amt: 5 }) // by another counter: the list still says 16
   expect(await pdf(2)).toMatchObject({ customer: { cus_name: 'Meghana Rao' }, totals: { roundedGrandTotal: 5 } })
+
+  await page.click('#invoiceTableBody tr[data-rk] .row-more')
+  await page.locator('.row-menu ::-p-text(Cancel)').click()
+  await page.locator('.swal2-confirm').click()
+  await page.waitForFunction(() => document.querySelector('#invoiceTableBody')!.textContent!.includes('Cancelled'))
+  expect(await page.$('tr.current')).toBeNull() // the list begins anew
   expect(await desk.wrong()).toEqual([])
 })
 
