@@ -19,9 +19,9 @@ test('in forms of add-ons Enter leads from the last field to the button that sav
   expect([await afterEnter('#only'), await afterEnter('#first'), await afterEnter('#last')]).toEqual(['ownSave', 'last', 'belowSave'])
 
   // A required field that the page has hidden is named: otherwise the button did nothing.
-  await page.$eval('#own', form => form.insertAdjacentHTML('afterbegin', '<div hidden><label for="house">House *</label><input id="house" required></div>'))
+  await page.$eval('#own', form => form.insertAdjacentHTML('afterbegin', '<div hidden><label for="house">* House</label><input id="house" required></div>'))
   await page.click('#ownSave')
-  await page.waitForSelector('.swal2-popup ::-p-text(House is required)')
+  await page.waitForSelector('.swal2-popup ::-p-xpath(.//*[.="House is required"])')
 })
 
 test('the search box of an add-on has its text selected when the cursor comes, by a key or a press', async () => {

@@ -7,7 +7,8 @@ type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
 /** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
 const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
-const nameOf = (box: Box) => (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/[*:\s]+$/, '').trim()
+const nameOf = (box: Box) =>
+  (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/:?\s*\*|:\s*$/g, '').trim()
 const wordsFor = (box: Box) =>
   shownFor(box).validationMessage === choice.message
     ? choice.message
