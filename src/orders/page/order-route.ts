@@ -81,7 +81,10 @@ export async function showRoute(bill: SalesOrder) {
     }`.text
   }
 
-  select.addEventListener('change', () => bill.change({ routeId: Number(select.value) || null, locationId: null }))
+  select.addEventListener('change', () => {
+    const routeId = Number(select.value) || null
+    if (routeId !== bill.now.routeId) bill.change({ routeId, locationId: null }) // the chosen route, picked again, keeps its location
+  })
   stops.addEventListener('click', ({ target }) => {
     const id = Number((target as Element).closest<HTMLElement>('[data-location]')?.dataset.location)
     if (!id) return

@@ -240,6 +240,8 @@ test('a delivery location that was deleted since stays on its order, and can be 
   await db.update('route_det', { id: 1 }, { del_flag: 1 })
   await page.goto(`${origin}/so_order?edit=1`)
   const own = '[data-location="1"]'
+  await page.waitForSelector(`${own}[aria-pressed=true]`)
+  await page.select('#soRoute', '1') // the same route again
   for (const isChosen of [true, false, true]) {
     await page.waitForSelector(`${own}[aria-pressed=${isChosen}]`)
     await page.click(own, { count: 2 }) // some users double-click everything
