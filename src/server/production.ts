@@ -24,7 +24,7 @@ const bagsOf = (db: Database, prod_id: number, those: string) =>
   db.query<Bag>(`SELECT id, t_plate, n_bag, t_bag, past_bag FROM bag_mas WHERE prod_id = ? AND del_flag = 0 AND ${those}`, prod_id)
 
 /** Returns how many bags of a batch are filled, with those that a correction has left out of `n_bag`. */
-const filled = ({ n_bag, t_bag, past_bag }: Pick<Bag, 'n_bag' | 't_bag' | 'past_bag'>) => n_bag - t_bag + past_bag
+const filled = ({ n_bag, t_bag, past_bag }: Pick<Bag, 'n_bag' | 't_bag' | 'past_bag'>) => Math.max(n_bag - t_bag, 0) + past_bag
 
 /** Fills bags of the oldest batch that has some left. Returns the plates that are left over. */
 async function fillBags(db: Database, prod_id: number, plates: number) {
