@@ -2,7 +2,7 @@
 import { shownDay } from '../toolkit/rules/calendar.ts'
 import { few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
-import type { Database } from './database.ts'
+import { type Database, dayPart } from './database.ts'
 import { documents, type Paid, type Trade } from './documents.ts'
 
 /**
@@ -18,7 +18,7 @@ export async function settledBy(db: Database, kind: Paid, doc: number) {
       ? '(SELECT MAX(b.inv_num) FROM acc_mas a JOIN bill_mas b ON b.id = a.inv_id WHERE a.settlement_group_id = m.group_id AND m.group_id > 0 AND a.del_flag = 0)'
       : 'NULL'
   const rows = await db.query<{ day: string; group_id: number; isSetOff: number; vch_no: string | null; paid_with: string | null }>(
-    `SELECT SUBSTR(m.entry_date, 1, 10) AS day, m.group_id, ${setOff ? 'm.setoff > 0' : '0'} AS isSetOff, ${journal} AS vch_no, ${laterBill} AS paid_with
+    `SELECT ${dayPart('m.entry_date')} AS day, m.group_id, ${setOff ? 'm.setoff > 0' : '0'} AS isSetOff, ${journal} AS vch_no, ${laterBill} AS paid_with
      FROM ${money} m WHERE m.${link} = ? AND m.entry_stat = 1 AND m.del_flag = 0 ORDER BY m.entry_date, m.id`,
     doc,
   )

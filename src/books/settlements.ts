@@ -6,7 +6,7 @@ import { Refusal } from '../toolkit/rules/operations.ts'
 import { allocate, cashFirst, minus, type Received, type Share } from '../toolkit/rules/received.ts'
 import { advanceKind, deleteAdvance, saveAdvance } from './advances.ts'
 import { rebook } from './balances.ts'
-import { among, type Database } from './database.ts'
+import { among, type Database, dayPart } from './database.ts'
 import { type Due, documents, dueKinds, type Trade, trades } from './documents.ts'
 import { billToSettle } from './journal-bills.ts'
 import { needAmounts, pay } from './money.ts'
@@ -226,7 +226,7 @@ async function needPaidAnew(db: Database, trade: Trade, acc_id: number) {
 export async function groupSetOffs(db: Database) {
   const cleared = (trade: 'sale' | 'purchase') => {
     const { header, money, link, setOff } = documents[trade]
-    return `SELECT '${money}' AS "table", m.id, h.cus_id, SUBSTR(m.entry_date, 1, 10) AS entry_date, ${setOff} * m.setoff AS amount, m.created_usr
+    return `SELECT '${money}' AS "table", m.id, h.cus_id, ${dayPart('m.entry_date')} AS entry_date, ${setOff} * m.setoff AS amount, m.created_usr
       FROM ${money} m JOIN ${header} h ON h.id = m.${link} AND h.del_flag = 0
       WHERE m.setoff > 0 AND COALESCE(m.group_id, 0) = 0 AND m.entry_stat = 1 AND m.del_flag = 0`
   }

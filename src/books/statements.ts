@@ -2,7 +2,7 @@
 import { type NetResult, netResult, type ResultParts } from '../frame/rules/net-result.ts'
 import { addDays, type Day } from '../toolkit/rules/calendar.ts'
 import { roundMoney } from '../toolkit/rules/inr.ts'
-import { among, type Database } from './database.ts'
+import { among, type Database, dayPart } from './database.ts'
 import { besideHeads, CAPITAL, cameBack, type OtherLedger, otherLedgers, type Posting, postings, prepaidId, withDebit } from './documents.ts'
 import { type GroupRole, groupsFor } from './heads.ts'
 import { capitalPutIn, openingStockValue, ownersParts } from './owners.ts'
@@ -234,7 +234,7 @@ export async function resultParts(db: Database, span: Span) {
 export const earnedByDay = `(
   SELECT p.day, -p.debit AS amount FROM ${withDebit(postings)} p LEFT JOIN per_mas h ON h.id = p.head LEFT JOIN acc_sub_map s ON s.id = h.acc_map_id
   WHERE s.acc_main_id > 1 OR p.ledger IN ('income', 'gain')
-  UNION ALL SELECT SUBSTR(moment, 1, 10), -qty * cost FROM ${stockMoves} m WHERE kind = 'opening')`
+  UNION ALL SELECT ${dayPart('moment')}, -qty * cost FROM ${stockMoves} m WHERE kind = 'opening')`
 
 /** Returns what a period earned; below 0, what it lost. */
 async function earned(db: Database, span: Span) {

@@ -1,7 +1,7 @@
 // How a product's stock came about: movement by movement under the columns of the stock register, or day by day.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import { exactSum } from '../toolkit/rules/inr.ts'
-import type { Database } from './database.ts'
+import { type Database, dayPart } from './database.ts'
 import { endOf, type Moved, movedAt, movesGoods, stockMoves, stockOn } from './stock.ts'
 
 /** The register's columns, and whether they add to the stock. */
@@ -43,7 +43,7 @@ const otherNumbers = `CASE m.kind WHEN 'transfer' THEN 'Transfer ' || m.doc
  */
 export const stockRegisterLines = (db: Database, from: Day, to: Day, place?: number) =>
   db.query<RegisterLine>(
-    `SELECT m.prod_id, SUBSTR(m.moment, 1, 10) AS date, ${columnOf} AS type, ROUND(ABS(SUM(m.qty)), 4) AS qty,
+    `SELECT m.prod_id, ${dayPart('m.moment')} AS date, ${columnOf} AS type, ROUND(ABS(SUM(m.qty)), 4) AS qty,
        COALESCE(s.inv_num, u.inv_num, ${otherNumbers}, '') AS doc_no
      FROM ${stockMoves} m LEFT JOIN bill_mas s ON s.id = m.doc AND m.kind = 'sale' LEFT JOIN pur_order_mas u ON u.id = CASE m.kind WHEN 'purchase' THEN m.doc WHEN '' THEN m.pur_id END
      WHERE kind <> 'opening' AND ${movesGoods} AND ${movedAt(place)} AND m.moment >= ? AND m.moment < ?

@@ -12,7 +12,7 @@ const screen = 'beat_today'
 /** Entries of different visits are kept apart, for two shops may have the same one. */
 const ofVisit = { screen, form: ({ visit_id }: OfVisit) => visit_id, party: ({ cus_name = '' }: OfVisit) => cus_name } as const
 /** Leaves out of the request what only the list of unfinished saves shows: the customer's name and an order's total. */
-const unnamed = <Asked extends OfVisit & Pick<FieldOrder, 'total'>, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
+const asSent = <Asked extends OfVisit & Pick<FieldOrder, 'total'>, Answer>(row: Forwarded<Asked, Answer>): Forwarded<Asked, Answer> => ({
   ...row,
   send: ({ cus_name: _name, total: _total, ...sent }) => row.send(sent as Asked),
 })
@@ -40,7 +40,7 @@ const order = (unfinished: Unfinished) =>
         return saved ? goods(saved.items) : ''
       },
     },
-    unnamed(beats.beatOrderSave),
+    asSent(beats.beatOrderSave),
     undefined,
     async (cloud, so_mas_id) => {
       const { so_num, grand_tot_amt } = (await cloud.must(beats.beatOrderGet, { so_mas_id }))!.so
@@ -62,7 +62,7 @@ const listed = <Asked extends OfVisit>(
     unfinished,
     name,
     { ...ofVisit, amount: () => 0, ...kind, like: async (cloud, asked) => kind.there(await visitOf(cloud, asked)) },
-    unnamed(save),
+    asSent(save),
     undefined,
     async (_cloud, id) => ({ success: true, id }),
   )

@@ -161,7 +161,7 @@ const beside: Record<string, string> = { dc: 'total_sales', adv_received: 'adv_r
 /** SQL for a text that differs once goods were moved up to a day's end, which is bound twice. It takes far less time than their value. */
 const moved = `SELECT CONCAT(
   (SELECT CONCAT(COALESCE(ROUND(SUM(qty * prod_id), 2), 0), ' ', COALESCE(ROUND(SUM(qty * stock_amt), 2), 0), ' ',
-     COALESCE(ROUND(SUM(qty * REPLACE(SUBSTR(stock_date, 1, 10), '-', '')), 2), 0)) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
+     COALESCE(ROUND(SUM(qty * REPLACE(${dayPart('stock_date')}, '-', '')), 2), 0)) FROM stock_mas WHERE del_flag = 0 AND stock_date < ?), ' ',
   (SELECT COALESCE(ROUND(SUM(qty * prod_id), 2), 0) FROM stock_use_mas WHERE del_flag = 0 AND ${movesGoods} AND use_date < ?)) AS moved`
 
 /**

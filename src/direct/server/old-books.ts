@@ -1,6 +1,6 @@
 // Opens a database that other programs have filled for years. It isn't converted: its data stays as it is. New columns are filled from those beside them, and
 // the few ids that Nivra needs for itself are made free.
-import { among, type Database } from '../../books/database.ts'
+import { among, type Database, dayPart } from '../../books/database.ts'
 import { besideHeads, CAPITAL, documents, trades } from '../../books/documents.ts'
 import { type GroupRole, groupFor, groupRoles, heads } from '../../books/heads.ts'
 import { returnKinds } from '../../books/returns.ts'
@@ -310,7 +310,7 @@ async function tellReturns(db: Database) {
         gone.map(({ id }) => id),
         { del_flag: 1 },
       )
-    const day = 'SUBSTR(h.salesrt_date, 1, 10)'
+    const day = dayPart('h.salesrt_date')
     const taxed = ['tot_cgst', 'tot_sgst'].map(tax => `OR (a.${tax} > 0 AND a.${tax} <> h.${tax})`).join(' ')
     const refunds = await db.query<{ id: number }>(
       `SELECT a.id FROM ${refund} a JOIN ${header} h ON h.id = a.sales_rt_id WHERE h.created_usr = 0 AND h.inv_id > 0 AND (a.inv_id = 0 OR a.date <> ${day} ${taxed})`,
@@ -351,7 +351,7 @@ export async function tellMoney(db: Database) {
   const corrected = await db.query<{ id: number; in_cash: number; in_bank: number; at: string }>(
     `SELECT d.id, COALESCE(o.in_cash, 0) AS in_cash, COALESCE(o.in_bank, 0) AS in_bank, o.other_date AS at FROM other_income o
      JOIN other_income_det d ON d.other_id = o.id AND d.entry_stat = 0 AND d.del_flag = 0 WHERE o.created_usr = 0 AND o.del_flag = 0
-       AND (d.in_cash <> COALESCE(o.in_cash, 0) OR d.in_bank <> COALESCE(o.in_bank, 0) OR SUBSTR(d.entry_date, 1, 10) <> SUBSTR(o.other_date, 1, 10))`,
+       AND (d.in_cash <> COALESCE(o.in_cash, 0) OR d.in_bank <> COALESCE(o.in_bank, 0) OR ${dayPart('d.entry_date')} <> ${dayPart('o.other_date')})`,
   )
   for (const { id, in_cash, in_bank, at } of corrected)
     await db.query('UPDATE other_income_det SET in_cash = ?, in_bank = ?, entry_date = ? WHERE id = ?', in_cash, in_bank, at, id)

@@ -61,7 +61,7 @@ const challan = (unfinished: Unfinished) =>
     {
       ...paper,
       word: 'delivery challan',
-      party: () => 'Delivery Challan', // the request has no name, and without one the list of unfinished saves would call it a sale
+      title: 'Delivery Challan',
       screen: 'billing',
       like: async (cloud, asked) => standing(await cloud.must(orders.getDCReport, listedFor(asked)), asked.totals),
       async read(cloud, invoiceId) {
@@ -113,7 +113,7 @@ const proforma = (unfinished: Unfinished) =>
     {
       ...paper,
       word: 'proforma',
-      party: () => 'Proforma',
+      title: 'Proforma',
       screen: 'billing',
       like: async (cloud, asked) => standing(await cloud.must(orders.getPerformaReport, { ...listedFor(asked), checktable: asked.checktable }), asked.totals),
       async read(cloud, invoiceId, { checktable }) {

@@ -21,8 +21,7 @@ export type Questions = ReturnType<typeof questionsAbout>
  */
 export function questionsAbout(word: string, rk: RecordKind['rk']) {
   const it = ({ now: { amount, party } }: Pick<Saving, 'now'>) =>
-    // Where the request doesn't name the party, the list of unfinished saves has the kind in its place.
-    [word, amount !== 0 && `of ₹ ${money(amount)}`, party && party.toLowerCase() !== word && `for ${party}`].filter(Boolean).join(' ')
+    [word, amount !== 0 && `of ₹ ${money(amount)}`, party && `for ${party}`].filter(Boolean).join(' ')
 
   async function madeAt(cloud: UserCloud, { id, at }: Listed) {
     const reply = rk ? await cloud.send(toolkit.getCreatedInfo, { module: rk, ids: [id] }) : {}

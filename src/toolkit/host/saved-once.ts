@@ -4,14 +4,12 @@
 import { newKey, type UserCloud } from '../../core/host/cloud.ts'
 import type { Page } from '../../shell/windows.ts'
 import { type ApiReply, type Forwarded, Refusal } from '../rules/operations.ts'
-import type { ScreenName } from '../rules/screens.ts'
 import { type AnyKept, CORRECTION, isSameEntry, type Made, savedContent, staysText } from './made.ts'
-import type { SaveRecord, Unfinished } from './unfinished.ts'
+import type { AnyKind, SaveRecord, Unfinished } from './unfinished.ts'
 import { isDone as isTaken, Unsure } from './write-steps.ts'
 
 /** What a kind of such documents says about itself. */
-export interface OnceKind<Asked> extends Omit<Made<Asked>, 'mark'> {
-  screen: ScreenName
+export interface OnceKind<Asked> extends Omit<Made<Asked>, 'mark'>, Pick<AnyKind, 'screen' | 'title'> {
   /** The id of the document, when the request corrects a saved one. */
   id?(asked: Asked): number | null
   /** The customer's or supplier's name, for the question whether it is the same document. */
@@ -57,7 +55,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
   /** Reads the answer for a document that an earlier try has entered, where the reply to a change doesn't hold it. */
   found?: (cloud: UserCloud, id: number) => Promise<Answer>,
 ) {
-  const { word, screen, party, amount, contentOf, origin, idIn = newId } = kind
+  const { word, screen, title, party, amount, contentOf, origin, idIn = newId } = kind
   interface Own extends AnyKept<Asked> {
     /** The last correction was refused: the document is as it was before. */
     isRefused?: boolean
@@ -160,6 +158,7 @@ export function savedOnce<Asked, Answer, Change = Asked>(
 
   const inRecord = unfinished.saverOf<Own, Asked>(name, {
     screen,
+    title,
     made: { ...kind, mark, idIn, isFinal: !change },
     arrived(record, { mark }) {
       if (mark === CORRECTION) record.change({ own: { isOpen: false, isRefused: false } })

@@ -239,6 +239,8 @@ function read(file: string) {
 export interface KindToSave<Own extends { asked?: Asked }, Asked> {
   /** The screen of these documents. Who may open it may also complete their saves. */
   screen: ScreenName
+  /** What the list of unfinished saves calls a document without a party; the screen's title if this is missing. */
+  title?: string
   /** How a document is found again when its save got no answer. */
   made: Made<Asked>
   /** Notes what the answer would have said, when a request whose answer got lost turns out to have arrived. */
@@ -249,7 +251,7 @@ export interface KindToSave<Own extends { asked?: Asked }, Asked> {
   complete(cloud: UserCloud, record: SaveRecord<Own>): Promise<Completed>
 }
 /** A kind whose documents may be any. */
-export type AnyKind = Pick<KindToSave<AnyKept<unknown>, unknown>, 'screen' | 'made' | 'arrived' | 'leave' | 'complete'> & { finder: Finder }
+export type AnyKind = Pick<KindToSave<AnyKept<unknown>, unknown>, 'screen' | 'title' | 'made' | 'arrived' | 'leave' | 'complete'> & { finder: Finder }
 export type AnyRecord = SaveRecord<AnyKept<unknown>>
 
 /** A save that isn't over. */
@@ -340,8 +342,9 @@ function openWarnedReserve(userFolder: string, warn: Windows['warn']) {
 }
 
 /** Returns a save as the list of unfinished saves shows it. `isNew`: the user hasn't seen it there yet. */
-function leftoverOf({ name, now, unanswered, isBegun }: AnyRecord, screen: ScreenName, isNew: boolean): Leftover {
-  const { party, number, amount, why, notes } = now
+function leftoverOf({ name, now, unanswered, isBegun }: AnyRecord, { screen, title = '' }: AnyKind, isNew: boolean): Leftover {
+  const { number, amount, why, notes } = now
+  const party = now.party || title
   const isRefused = !isBegun()
   const isWhole = !isRefused && notes.every(({ fate }) => fate === 'open' || fate === 'refused')
   const amounts = unanswered().flatMap(({ place, what, again }) => (again ? { place, what } : []))
@@ -468,7 +471,7 @@ export function openUnfinished(
       return leftOver().map(entry => {
         const isNew = entry.seenBy !== user_id
         entry.seenBy = user_id
-        return leftoverOf(entry.record, kindOf(entry.record).screen, isNew)
+        return leftoverOf(entry.record, kindOf(entry.record), isNew)
       })
     },
 

@@ -19,7 +19,7 @@ export const usable = (element: HTMLElement) =>
   rendered(element) && !(element as HTMLInputElement).disabled && !isCovered(element) && !element.closest('[inert]')
 
 /** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
-export const shownFor = (control: HTMLElement) => (control.dataset.ssEnhanced ? (control.nextElementSibling as HTMLElement) : control)
+export const shownFor = <Control extends HTMLElement>(control: Control) => (control.dataset.ssEnhanced ? (control.nextElementSibling as Control) : control)
 
 /** Returns the elements that a selector finds; none for a selector that the browser can't read, as an add-on may have one. */
 function elementsAt(place: string) {

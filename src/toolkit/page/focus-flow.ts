@@ -8,7 +8,7 @@
 //   ])
 //
 // The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs. In a form without steps, Enter leads from
-// box to box by itself.
+// box to box by itself, and Shift+Enter back.
 import { firstUsable, usable } from './controls.ts'
 import { the } from './dom.ts'
 import { keyName } from './key-name.ts'
@@ -76,10 +76,6 @@ function next(stops: string, from: HTMLElement, within: HTMLElement) {
   const others = otherStops(stops, from, within)
   return others.find(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others[0]
 }
-function previous(stops: string, from: HTMLElement, within: HTMLElement) {
-  const others = otherStops(stops, from, within)
-  return others.findLast(stop => from.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING) ?? others.at(-1)
-}
 
 /** For a step: leads to the next control that matches the selector `stops`, in the order of the page, and from the last one to the first. */
 export const along = (stops: string) => (from: HTMLElement, within: HTMLElement) => next(stops, from, within)
@@ -117,7 +113,7 @@ export function installForms() {
     if (!/^(Shift\+)?Enter$/.test(name) || event.defaultPrevented || !box.matches('input, select') || !box.form?.matches(':not([data-enter-saves])')) return
     if (otherStops('input, select, textarea', box, box.form).length === 0) return
     event.preventDefault()
-    const place = (name === 'Enter' ? next : previous)(formStops, box, box.form)
+    const place = name === 'Enter' ? next(formStops, box, box.form) : (backAlong(formStops)(box, box.form) ?? otherStops(formStops, box, box.form).at(-1))
     box.blur() // as in `goOn`
     put(place ?? null)
   })

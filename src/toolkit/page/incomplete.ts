@@ -1,11 +1,8 @@
 // Says beside a box what is missing or wrong in a form, in the page's own words: the browser's bubble speaks of "this field", and is gone before it is read.
 import { choice } from '../rules/fields.ts'
-import { focusQuietly } from './controls.ts'
+import { focusQuietly, shownFor } from './controls.ts'
 
 type Box = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement
-
-/** The box that the user sees for a control: a select that is searched by typing is hidden, and its box follows it. */
-const shownFor = (box: Box) => (box.dataset.ssEnhanced ? (box.nextElementSibling as HTMLInputElement) : box)
 
 const nameOf = (box: Box) =>
   (box.labels?.[0]?.textContent || box.ariaLabel || (box as HTMLInputElement).placeholder || 'This').replace(/:?\s*\*|:\s*$/g, '').trim()
