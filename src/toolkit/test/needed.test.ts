@@ -23,6 +23,6 @@ test('a screen that opened with the facts of last time is loaded again when thes
   await page.evaluate(() => {
     localStorage['known.productFacts'] = JSON.stringify({ ...JSON.parse(localStorage['known.productFacts']), gst: false })
   })
-  await page.goto(`${origin}/product`)
+  await page.goto(`${origin}/product`).catch(() => {}) // it may load again before it has loaded
   await offersHsn()
 })
