@@ -38,6 +38,8 @@ async function useAdvance(db: Database, id: number, amount: number, had = 0) {
 }
 
 type Sent = Endpoints['addExpenseFull_desk']['data']
+/** The rate of 0 %, which an expense without GST is saved with. */
+const NO_TAX = 1
 
 /** Stores an expense. `before`: the advance of the saved expense that is corrected, already with its part back. */
 async function store(db: Database, user: number, { id, data }: { id: number | null; data: Sent }, before?: Pick<Rows['exp_mas'], 'adv_id' | 'adv_inv_amt'>) {
@@ -61,7 +63,7 @@ async function store(db: Database, user: number, { id, data }: { id: number | nu
     per_sub_id: figure('per_sub_id') || heads.unmapped,
     cus_id: figure('cus_id'),
     tax_type: figure('tax_type'),
-    tax_id: figure('tax_id'),
+    tax_id: figure('tax_id') || (amounts.cgst || amounts.sgst ? 0 : NO_TAX),
   } satisfies Record<Exclude<keyof Sent, keyof typeof payment | 'id' | 'cus_name'>, unknown> // or a field of an expense would be lost here
   await needHead(db, expense.per_sub_id)
   if (id) await db.update('exp_mas', { id }, expense)

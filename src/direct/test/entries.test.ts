@@ -199,6 +199,16 @@ test('an expense can be corrected and deleted though another program has deleted
   expect(await db.query('SELECT rem_adv_amt FROM adv_pay')).toEqual([{ rem_adv_amt: 500 }])
 })
 
+test('an expense that is sent without a GST rate is saved with the rate of 0 %, also when it is corrected', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  const expense = { exp_date: day, exp_amt: 400, exp_descr: 'Rent', tax_id: 0, in_cash: 400 }
+  const { insertId } = await ask('addExpenseFull', expense)
+  const rate = () => db.query('SELECT t.tax_val FROM exp_mas e JOIN tax_mas t ON t.id = e.tax_id')
+  expect(await rate()).toEqual([{ tax_val: 0 }])
+  await ask('updateExpenseFull', { ...expense, id: insertId })
+  expect(await rate()).toEqual([{ tax_val: 0 }])
+})
+
 test('other programs find expenses and paid advances in the day book as they know them; its list shows them as ever', async () => {
   const { ask, db } = await aCompany({ on: '' })
   const supplier = await db.insert('cus_mas', { cus_name: 'Canara Mills', cus_cat: 1 })
