@@ -43,8 +43,9 @@ test('a manager can set up a new floor with keys alone, and move a table there',
   await said(page, 'Could not create')
   await press(page, 'Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
-  await press(page, 'Enter') // the first try has worked although its answer got lost, so nothing is added twice
-  await said(page, '0 tables created, 3 already there')
+  await said(page, '3 already there, will be skipped') // the first try has worked although its answer got lost
+  await press(page, 'Escape')
+  await page.waitForSelector('#runModal', { hidden: true })
   expect(await cards(page, 5)).toEqual(['R1#1', 'R2#2', 'R3#3'])
 
   await page.focus('#tableAreas section:nth-child(5) .table-card')
