@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { areaOf, extraOf, extraText, firstArea } from '../rules/tables.ts'
-import { saveArea, tableMaster } from './known-tables.ts'
+import { readAreas, saveArea, tableMaster } from './known-tables.ts'
 
 /** The element that takes the cursor: a list that can be searched has its own box after it. */
 const shown = (list: HTMLSelectElement) => (list.dataset.ssEnhanced ? (list.nextElementSibling as HTMLElement) : list)
@@ -33,7 +33,7 @@ export function areaPicker(list: HTMLSelectElement): { fill(wanted: string): voi
     boxes.name.value = boxes.price.value = ''
     if (on) boxes.name.focus()
   }
-  function fill(wanted: string) {
+  function offer(wanted: string) {
     const names = tableMaster.areas.length > 0 ? tableMaster.areas.map(({ area_name }) => area_name) : [firstArea]
     const chosen = areaOf(
       names.map(area_name => ({ area_name })),
@@ -45,11 +45,14 @@ export function areaPicker(list: HTMLSelectElement): { fill(wanted: string): voi
       return html`<option value="${name}">${name}${extra > 0 && ` (${extraText(extra)} per item)`}</option>`
     })}`.text
     list.value = chosen ?? (wanted || names[0]!)
+  }
+  function fill(wanted: string) {
+    offer(wanted)
     show(false)
   }
   async function add() {
     const saved = await saveArea(boxes)
-    if (!saved) return
+    if (!saved) return void readAreas().then(() => offer(list.value)) // without an answer it may be saved all the same
     fill(saved)
     list.dispatchEvent(new Event('change', { bubbles: true }))
     shown(list).focus()

@@ -108,6 +108,15 @@ test('the tables of a renamed area follow its name; a user who is no manager see
   await page.locator('#severalAtOnce').click()
   await said(page, 'A table can now have several parties (T1-A, T1-B)')
 
+  await press(page, 'Alt+n')
+  await page.locator('#tableModal .new-one').click()
+  cloud.misbehave('storeDiningArea_desk', 'lost', 1)
+  await page.keyboard.type('Deck')
+  await press(page, 'Enter')
+  await said(page, 'Could not save')
+  await press(page, 'Enter')
+  await page.waitForSelector('#table_area option[value=Deck]') // it was saved all the same
+
   const { page: other } = await openScreen('table_master', { company: 'NIVRA3', cloud, as: 3 })
   await other.waitForSelector('.table-card')
   await other.click('.table-card')
