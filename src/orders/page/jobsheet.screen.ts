@@ -91,7 +91,7 @@ const list = listTable<JobSheetRow>({
 /** Set from typing in the search box until the list shows what was found. */
 let searching: ReturnType<typeof setTimeout> | undefined
 const cursor = listCursor(list, {
-  active: () => !searching,
+  active: () => !searching && document.activeElement !== the('#saveBtn'), // whoever tabs through the form stays in it
   leave: () => search.focus(),
   search,
   open: { label: 'Open', act: ({ id }) => open(id) },

@@ -27,6 +27,8 @@ test('a repair job can be entered for a new customer, found again, and printed a
   await page.focus('#naration')
   await page.keyboard.press('Tab')
   expect(await at()).toBe('saveBtn')
+  await page.keyboard.press('End')
+  expect(await page.$('#jobTableBody tr.current:last-child')).toBeNull()
   await page.keyboard.press('Enter')
   await page.waitForSelector('#jobTableBody ::-p-text(Meera Joseph)')
   expect(await job()).toMatchObject({
