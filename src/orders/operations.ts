@@ -360,7 +360,8 @@ export const orders = {
   soNextNumber: read<string, { soDate: Day }>('soNextNumber_desk', { done: both, otherwise: '' }),
   getSalesOrderReport: read<OrderRow[], OrderFilter>('getSalesOrderReport_desk', { otherwise: [] }),
   getSalesOrderDetails: read<ListedLine[], number>('getSalesOrderDetails_desk', { send: soMasId => ({ soMasId }), otherwise: [] }),
-  getSalesOrderForBilling: read<OrderToBill, number>('getSalesOrderForBilling_desk', {
+  /** Null when the server has nothing to say about the order. */
+  getSalesOrderForBilling: read<OrderToBill | null, number>('getSalesOrderForBilling_desk', {
     send: soMasId => ({ soMasId }),
     otherwise: message => ({ so_mas: null, items: [], message }),
   }),

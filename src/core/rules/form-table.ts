@@ -478,7 +478,7 @@ export const replies: Record<string, string> = {
   getSalesDetails_desk: 'data getSalesDetails_desk.data',
   getSalesLedgIncome_desk: 'data [{any}]',
   getSalesOrderDetails_desk: 'data [ListedLine]',
-  getSalesOrderForBilling_desk: 'data OrderToBill',
+  getSalesOrderForBilling_desk: 'data OrderToBill?',
   getSalesOrderReport_desk: 'data [OrderRow]',
   getSalesReport_desk: 'data [RateSalesRow]',
   getSalesReturn_recon: 'data [getOtherIncome_recon.data]',

@@ -33,10 +33,11 @@ export const toBeBilled = {
  */
 export async function loadOrder(bill: SaleBill, id: number, { tellsSuccess = true } = {}) {
   focusQuietly(the(bill.view.product)) // what is typed or scanned now must not replace the customer
-  const { so_mas: order, items, message } = await ask('getSalesOrderForBilling', id)
-  if (!order || items.length === 0) {
-    return ui.alert('Could not load sales order', message || 'It may have already been converted or cancelled.', 'error')
+  const found = await ask('getSalesOrderForBilling', id)
+  if (!found?.so_mas || found.items.length === 0) {
+    return ui.alert('Could not load sales order', found?.message || 'It may have already been converted or cancelled.', 'error')
   }
+  const { so_mas: order, items } = found
   const { party, missing } = await fillBill(bill as never, kinds.salesOrder, {
     find({ products, customers }) {
       const known = new Set(products.map(({ id }) => id))

@@ -162,6 +162,14 @@ test('an order that is to be billed isn’t put on a later bill when a saved one
   expect(await page.evaluate(() => sessionStorage.getItem('pendingSoConversionId'))).toBeNull()
 })
 
+test('the user is told when the server has nothing to say about an order that is to be billed', async () => {
+  const { page, cloud, told, origin } = await openTill('home')
+  cloud.misbehave('getSalesOrderForBilling_desk', 'bare')
+  await page.evaluate(() => sessionStorage.setItem('pendingSoConversionId', '1'))
+  await page.goto(`${origin}/billing`)
+  expect(await told()).toContain('Could not load sales order')
+})
+
 test('an order whose prices include GST has the goods that are on the bill already read in the same way', async () => {
   const till = await openTill('billing')
   await till.db.update('so_mas', { id: 1 }, { gst_price_mode: 1 })

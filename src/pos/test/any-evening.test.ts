@@ -205,7 +205,7 @@ test.each([1, 2, 3, 18])('after a random evening each dish is cooked once and bi
       })
     async function serve({ visit_id, so_mas_id, table_id, party_no }: TableVisit) {
       const [name] = [...parties].find(([, { place }]) => place?.tableId === table_id && place.partyNo === party_no)!
-      const { so_mas, items } = await ask(orders.getSalesOrderForBilling, so_mas_id!, { so_mas: null, items: [] })
+      const { so_mas, items } = (await ask(orders.getSalesOrderForBilling, so_mas_id!, null)) ?? { so_mas: null, items: [] }
       if (!so_mas) return
       bill = { ...bill, ...priceModeOfOrder(bill, so_mas.gst_price_mode === 1) }
       const { lines, held } = billLines({ items }, catalogue.products, pricing())
