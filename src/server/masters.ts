@@ -80,7 +80,7 @@ export const masters: Subsystem = {
     getCustomers_desk: async (_request, { db }) => done(await listedParties(db)),
     getPartyList_desk: async (_request, { db }) => done(await listedParties(db)),
     getCustomersBySearch_desk: async ({ q }, { db }) => {
-      const customers = await db.query<{ cus_name: string }>('SELECT * FROM cus_mas WHERE del_flag = 0 ORDER BY cus_name')
+      const customers = await listedParties(db)
       return done(nameSearch(customers, ({ cus_name }) => cus_name)(q ?? ''))
     },
     checkCustomerDuplicate: async ({ customer }, { db }) => done(await taken(db, customer)),

@@ -1,4 +1,6 @@
 // Fee Collection: what students' fee bills have left open, and the receipts for it.
+
+import { toldApart } from '../../masters/page/told-apart.ts'
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { pendingScreen } from '../../settlements/page/pending-list.ts'
 import { openReceivables, receivables, receiving } from '../../settlements/page/receivables.ts'
@@ -8,7 +10,6 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
 import { printAgain, printSaved } from './fee-receipts.ts'
-import { toldApart } from './told-apart.ts'
 
 /** The names of all students who were in the list since the page opened, by their ids. Who has paid all is in the list no more. */
 const names = new Map<number, string>()

@@ -94,3 +94,9 @@ test('a file for the tax portals isn’t made with the old vehicle of a bill unl
   await page.click('[data-portal=ewaybill]')
   await page.waitForSelector('.swal2-popup ::-p-text(Send without your changes?)')
 })
+
+test('the search above the list of fee proformas tells students of one name apart', async () => {
+  const { page } = await openDesk('proforma_edu')
+  await page.type('#customerSearch', 'Ananya Rao')
+  await page.waitForSelector('[role=option] ::-p-text(Class 5 · Roll No 2)')
+})

@@ -3,6 +3,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { partyFilter } from '../../toolkit/page/report-filters.ts'
 import { besideName } from '../rules/party.ts'
+import { toldApart } from './told-apart.ts'
 
 /** Returns a search box above a report, for one customer or student. Its value is the id of the chosen record, or null for all. */
 export const customerFilter = (who: 'Customer' | 'Student' = 'Customer') =>
@@ -10,7 +11,10 @@ export const customerFilter = (who: 'Customer' | 'Student' = 'Customer') =>
     id: 'customerSearch',
     hint: `All ${who.toLowerCase()}s`,
     says: who,
-    find: typed => ask('getCustomersBySearch', typed),
+    async find(typed) {
+      const found = await ask('getCustomersBySearch', typed)
+      return who === 'Student' ? toldApart(found, ({ id }) => id) : found
+    },
     name: ({ cus_name }) => cus_name,
     beside: found => besideName(found),
   })

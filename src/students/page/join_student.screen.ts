@@ -1,6 +1,7 @@
 // The fees of a class for a period, planned student by student: each can have other fees than the rest.
-import { toldApart } from '../../fees/page/told-apart.ts'
+
 import type { Party } from '../../masters/operations.ts'
+import { toldApart } from '../../masters/page/told-apart.ts'
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'

@@ -1,6 +1,7 @@
 // Students of one name are told apart by class and roll number. Some servers leave these out of their lists of fees.
-import type { Party } from '../../masters/operations.ts'
+
 import { ask } from '../../toolkit/page/ask.ts'
+import type { Party } from '../operations.ts'
 
 /**
  * Returns the rows of a list of students, with class and roll number where two students have the same name. `idOf` returns the id of a row's student. Only
