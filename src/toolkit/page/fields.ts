@@ -8,7 +8,7 @@ import { keyName } from './key-name.ts'
 import { addKeys, consume } from './keys.ts'
 import { topModal } from './modals.ts'
 import { publish } from './publish.ts'
-import { caretIn, retype } from './retype.ts'
+import { caretIn, hasSelection, retype } from './retype.ts'
 import { isSelectBox, lacksChoice } from './selects.ts'
 import { afterAlert, ui } from './ui.ts'
 import { watch } from './watch.ts'
@@ -219,6 +219,8 @@ export function installFields() {
   })
   on<InputEvent>('beforeinput', (box, { rule }, event) => {
     if (rule !== amount && box.type === 'number' && /^[eE+.-]$/.test(event.data ?? '')) event.preventDefault()
+    // A letter typed into the middle of a whole PAN would push out another one.
+    if (rule === pan && event.inputType === 'insertText' && pan.complete(box.value) && !hasSelection(box)) event.preventDefault()
   })
   on('input', (box, kind, event) => {
     if (event.isTrusted || kind.rule === pan) clean(event, box, kind) // a PAN also when an add-on has entered it
