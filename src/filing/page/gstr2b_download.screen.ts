@@ -241,7 +241,7 @@ async function open({ gstin, name }: { gstin: string; name: string }) {
     }
     await unlessBusy(button('btnDownload'), 'Downloading…', async () => {
       const reply = await downloaded(call, own)
-      if (visit !== own) return
+      if (visit !== own) return void (visit.period === own.period && readMonth()) // the user has left the month and come back
       if (!reply.success) {
         // The login may have ended on another page. A lost connection ends no login.
         const session = await call('session', { ret_period: own.period })

@@ -11,7 +11,7 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   const [last] = await cloud
     .books()
     .query<{ day: string }>('SELECT MAX(inv_date) AS day FROM pur_order_mas WHERE inv_date < ?', monthStart(addDays(today(new Date()), -15)))
-  const [month, earlier] = [0, -1].map(by => addMonths(last!.day, by).slice(0, 7)) as [string, string]
+  const [month, earlier, before] = [0, -1, -2].map(by => addMonths(last!.day, by).slice(0, 7)) as [string, string, string]
   const said = (selector: string, text: string | RegExp) =>
     page.waitForFunction(
       (selector, text) => new RegExp(text).test(document.querySelector(selector)?.textContent ?? ''),
@@ -62,6 +62,15 @@ test('a GSTR-2B is downloaded once, matched with the purchases, and opened from 
   cloud.misbehave('gstr2bDownload_desk', 'lost', 1)
   await page.click('#btnDownload')
   await said('#resTitle', 'Downloaded now')
+
+  // A user who has come back to the month by the time of the answer sees it.
+  cloud.misbehave('gstr2bDownload_desk', 'slow', 1)
+  await choose(before)
+  await said('#savedLine', 'Not downloaded yet')
+  await page.click('#btnDownload')
+  await choose(month)
+  await choose(before)
+  await said('#savedLine', 'downloaded on')
 
   await choose(month)
   await said('#resTitle', 'Saved copy')
