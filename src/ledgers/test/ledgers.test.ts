@@ -295,6 +295,7 @@ test('Debtors lists its customers by name, and their balances add up to that of 
       return other_id
     }),
   )
+  await db.update('cus_mas', { cus_name: 'Annapoorna Mess' }, { cus_name: 'Fathima Begum' })
   await page.goto(`${origin}/trail_balance`)
   await shown(page, 'Total')
   await page.locator('.category ::-p-text(Current Assets)').click()
@@ -308,6 +309,7 @@ test('Debtors lists its customers by name, and their balances add up to that of 
   const names = await page.$$eval('#sectionBsGroupBreakdown .name', names => names.map(name => name.textContent))
   expect(names).toContain('Kaveri Super Market')
   expect(names).toEqual([...names].sort())
+  expect(names.filter(name => /^Fathima Begum \(\d+\)$/.test(name!))).toHaveLength(2)
 
   // Whoever still has an advance from before the period is listed by name, though the balance brought down names nobody.
   await alt(page, 'b')
