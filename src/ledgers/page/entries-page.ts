@@ -11,6 +11,7 @@ import {
   type KnownBalance,
   type Line,
   openingFrom,
+  toThirdDecimal,
   typeText,
   voucherNumber,
   voucherType,
@@ -84,7 +85,7 @@ const balanceLine = (balance: number, date: string): Line => ({
 /** Returns the foot of the page. The totals leave out the hidden lines, and the balance brought down, which is no entry of the period. */
 function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, hidden: readonly Line[]): FootRow[] {
   const gone = (name: Line['side']) => hidden.reduce((sum, line) => sum + (line.side === name && !line.isBalance ? line.amount : 0), 0)
-  const [debit, credit] = [roundMoney(allDebit - gone('debit')), roundMoney(allCredit - gone('credit'))]
+  const [debit, credit] = [toThirdDecimal(allDebit - gone('debit')), toThirdDecimal(allCredit - gone('credit'))]
   const closing = roundMoney(opening + debit - credit)
   const row = (text: string, name: string, balance: number): FootRow => ({
     text,
@@ -95,7 +96,7 @@ function footRows({ opening = 0, debit: allDebit, credit: allCredit }: Account, 
     row('Opening Balance', 'Opening', opening),
     {
       text: 'Total',
-      figures: { debit: { amount: debit }, credit: { amount: credit } },
+      figures: { debit: { exact: debit }, credit: { exact: credit } },
       ids: { debit: 'bsVoucherCurrentDebit', credit: 'bsVoucherCurrentCredit' },
     },
     { ...row('Closing Balance', 'Closing', closing), grand: true },

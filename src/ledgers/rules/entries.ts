@@ -33,6 +33,9 @@ export interface HeldEntries {
 }
 
 const sum = (lines: readonly LedgerEntry[]) => lines.reduce((total, { amount }) => total + amount, 0)
+/** Rounds a sum of entries. It keeps a third decimal, as a single entry does. */
+export const toThirdDecimal = (amount: number) => Number(amount.toFixed(3))
+const exactSum = (lines: readonly LedgerEntry[]) => toThirdDecimal(sum(lines))
 const onSide = (lines: readonly Line[], wanted: Line['side']) => lines.filter(({ side }) => side === wanted)
 const signed = (lines: readonly Line[]) => sum(onSide(lines, 'debit')) - sum(onSide(lines, 'credit'))
 /** Returns the day of an entry in India, also where the server sends an instant in UTC, or only the date in words. */
@@ -75,8 +78,8 @@ export function accountOf(answer: LedgerTransactions): Account {
       all.filter(row => !isOpening(row)),
       momentOf,
     ),
-    debit: roundMoney(debitTotal - sum(onSide(before, 'debit'))),
-    credit: roundMoney(creditTotal - sum(onSide(before, 'credit'))),
+    debit: toThirdDecimal(debitTotal - sum(onSide(before, 'debit'))),
+    credit: toThirdDecimal(creditTotal - sum(onSide(before, 'credit'))),
     nominal,
   }
 }
@@ -90,7 +93,7 @@ export function broughtDown({ opening = 0, ...answer }: LedgerTransactions, { fr
   const [rows, total, says] = opening > 0 ? (['debitRows', 'debitTotal', 'To'] as const) : (['creditRows', 'creditTotal', 'By'] as const)
   const amount = Math.abs(opening)
   const line = { date: shownDay(from), sort_date: '', particulars: `${says} Balance B/D`, details: '', ref: '', amount, source: 'opening', isBalance: true }
-  const whole = { ...answer, [rows]: [line, ...answer[rows]], [total]: roundMoney(answer[total] + amount) }
+  const whole = { ...answer, [rows]: [line, ...answer[rows]], [total]: toThirdDecimal(answer[total] + amount) }
   return { ...whole, maxTotal: Math.max(whole.debitTotal, whole.creditTotal) }
 }
 
@@ -126,7 +129,7 @@ export function withoutUnused(answer: LedgerTransactions, advances: readonly Unu
       row.source === 'adv_det' && opened.includes(row.adv_id!) ? { ...row, date: shownDay(from), sort_date: from, source: 'opening' } : row,
     )
   }
-  const [debitTotal, creditTotal] = [roundMoney(answer.debitTotal + sum(debits)), roundMoney(answer.creditTotal + sum(credits))]
+  const [debitTotal, creditTotal] = [toThirdDecimal(answer.debitTotal + sum(debits)), toThirdDecimal(answer.creditTotal + sum(credits))]
   return {
     ...answer,
     debitRows: [...withOpened(answer.debitRows, credits), ...debits],
@@ -145,8 +148,8 @@ export function cutToPeriod({ opening = 0, lines }: Pick<Account, 'opening' | 'l
   return {
     opening: roundMoney(opening + signed(before)),
     lines: inside,
-    debit: roundMoney(sum(onSide(inside, 'debit'))),
-    credit: roundMoney(sum(onSide(inside, 'credit'))),
+    debit: exactSum(onSide(inside, 'debit')),
+    credit: exactSum(onSide(inside, 'credit')),
   }
 }
 
@@ -188,8 +191,6 @@ export const balanceText = (balance: number) => `${money(Math.abs(balance))} ${b
 const isTax = ({ particulars }: LedgerEntry) => /\b(CGST|SGST|IGST)\b/i.test(particulars)
 
 const grouped = (lines: readonly Line[], keyOf: (line: Line, place: number) => unknown) => [...groupsOf(lines, keyOf).values()]
-/** The sum of entries. It keeps a third decimal, as a single entry does. */
-const exactSum = (lines: readonly LedgerEntry[]) => Number(sum(lines).toFixed(3))
 const asOne = (line: Line, others: readonly Line[]): Line => (others.length > 0 ? { ...line, amount: exactSum([line, ...others]) } : line)
 
 /**

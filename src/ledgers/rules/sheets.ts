@@ -5,7 +5,7 @@ import type { TableModel } from '../../print/rules/statement-model.ts'
 import { type Day, isDay, months } from '../../toolkit/rules/calendar.ts'
 import { type Column, cellText, isFigure } from '../../toolkit/rules/columns.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
-import { money } from '../../toolkit/rules/inr.ts'
+import { exactMoney, money } from '../../toolkit/rules/inr.ts'
 import { type Entry, isLine } from '../../toolkit/rules/list-lines.ts'
 import type { Period } from '../operations.ts'
 import { balanceSide, balanceText } from './entries.ts'
@@ -15,8 +15,8 @@ export const briefDay = (day: Day) => (isDay(day.slice(0, 10)) ? `${Number(day.s
 /** Returns the period as "1-Apr-26 to 31-Mar-27". */
 export const briefPeriod = ({ from, to }: Period) => `${briefDay(from)} to ${briefDay(to)}`
 
-/** An amount, a balance that is shown with Dr or Cr, or an amount without commas (`plain`). */
-export type Figure = { amount: number } | { balance: number } | { plain: number }
+/** An amount, one that keeps its third decimal (`exact`), a balance that is shown with Dr or Cr, or an amount without commas (`plain`). */
+export type Figure = { amount: number } | { exact: number } | { balance: number } | { plain: number }
 
 export interface FootRow {
   text: string
@@ -30,6 +30,7 @@ export interface FootRow {
 
 function figureText(figure: Figure) {
   if ('plain' in figure) return figure.plain.toFixed(2)
+  if ('exact' in figure) return exactMoney(figure.exact)
   return 'amount' in figure ? money(figure.amount) : balanceText(figure.balance)
 }
 /** Returns a balance without its sign, followed by Dr or Cr. The letters hang outside the column, so that the figures are in line. */

@@ -205,6 +205,16 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   expect(await page.evaluate(() => document.activeElement!.id)).toBe('bsVoucherRegisterFromDate')
 })
 
+test('the total of a ledger keeps a third decimal, as its entries do', async () => {
+  const { page, cloud } = await openScreen('ledger_account')
+  const debitRows = [{ date: '05 May 2026', particulars: 'To Rice', amount: 1_010.125 }]
+  cloud.misbehave('getParticularTransactionsl_desk', { status: 200, data: { debitRows, creditRows: [], debitTotal: 1_010.125, creditTotal: 0 } })
+  await shown(page, 'Cash In Hand')
+  await open(page, '#ledgerList', 'Cash In Hand')
+  await shown(page, 'Closing Balance')
+  expect(await text(page, '#bsVoucherCurrentDebit')).toBe('1,010.125')
+})
+
 test('entries of an earlier choice of days that arrive late aren’t shown when a line is hidden', async () => {
   const { page, host } = await openSold('ledger_account')
   await shown(page, 'Cash In Hand')
