@@ -11,6 +11,7 @@ import { lookOf } from '../rules/portal.ts'
 import { isRefused, type Sending } from '../rules/progress.ts'
 import { unlessBusy } from './portal.ts'
 import type { Profile, Shown, Step, Visit } from './profile.ts'
+import { byStatus } from './sent-shown.ts'
 
 interface Options<Own> {
   /** The steps by key, in any order. */
@@ -128,7 +129,10 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     current = flow().includes(key) ? key : flow()[0]!
     for (const panel of document.querySelectorAll<HTMLElement>('.step-panel')) panel.hidden = panel.dataset.step !== current
     the('#gfModule').dataset.current = current
-    steps[current]!.opened?.(now())
+    const { sending, opened } = steps[current]!
+    const sent = sending && now().sent[sending.step]
+    if (sent?.waits) sent.waits = byStatus // the checks may have ended; the next one says so if they go on
+    opened?.(now())
     redraw()
     const at = current
     setTimeout(() => {

@@ -142,6 +142,9 @@ test('after a lost answer the page looks whether the step was done before it sen
   await vi.waitFor(() => expect(asked('gstStatus_desk')).toHaveLength(9), 9000)
   await says('#saveResult', 'In progress', 'Nivra checks again automatically.')
   expect([asked('gstr1Save_desk').length, asked('gstr1Proceed_desk').length, asked('gstStatus_desk').length]).toEqual([1, 0, 9])
+  await press('[data-go=prepare]')
+  await press('[data-go=upload]')
+  await says('#saveResult', 'In progress', 'Click Check status to see where it is.')
   await press('#btnSaveStatus')
   await says('#saveResult', 'The GST portal accepted it.')
 
