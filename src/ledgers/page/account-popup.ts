@@ -81,7 +81,7 @@ async function toggleBill(row: HTMLElement) {
   const [side, place] = row.dataset.entry!.split(' ') as ['debit' | 'credit', string]
   const { inv_id = 0, invs_type = 1 } = shown!.book[side][Number(place)]!
   const bill = await ui.busy('Please wait...', () => ask('getSalesDetails', { invId: inv_id, invs_type }))
-  if (bill.success === false || !row.isConnected) return
+  if (!(bill.inv_num || bill.items?.length) || !row.isConnected) return // the server has no such bill, or the pop-up shows another ledger
   fold() // another press may have been faster
   row.insertAdjacentHTML('afterend', billRow(bill, invs_type === 2).text)
   row.nextElementSibling!.scrollIntoView({ block: 'nearest' }) // the lists are at their end

@@ -449,7 +449,12 @@ test('in the older style a ledger opens as a book, and a press on an entry shows
   expect(await savedFile(page, 'exportLedgerExcelLegacy')).toMatch(
     /LEDGER REPORT<br>Cash In Hand Account.*From Date : 2026-05-04.*By Balance C\/D.*>Own line</s,
   )
-  await page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
+  const pressEntry = () => page.$eval('.book [data-entry]', row => (row as HTMLElement).click())
+  cloud.misbehave('getSalesDetails_desk', { status: 200, success: true, data: [] }, 1) // some servers send an empty list for none
+  await Promise.all([page.waitForResponse(response => response.url().endsWith('getSalesDetails')), pressEntry()])
+  await page.evaluate(() => new Promise(done => setTimeout(done, 100)))
+  expect(await page.$('.bill-behind')).toBeNull()
+  await pressEntry()
   await page.waitForFunction(() => document.querySelector('.bill-behind')?.textContent?.includes('Total Tax: ₹'))
   const paper = await page.evaluate(async () => {
     const papers: string[] = []
