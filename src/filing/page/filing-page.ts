@@ -130,7 +130,10 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     const filing = now.filed ? undefined : history.find(({ step, ok }) => step === 'FILE' && ok === 1)
     if (filing) now.filed = { ref_id: filing.ref_id, created_at: filing.created_at }
     const since = progressElsewhere(history, now, way)
-    if (since) Object.assign(now, since, { own: profile.begin() })
+    if (since) {
+      Object.assign(now, since, { own: profile.begin() })
+      renew()
+    }
     if (filing || since) page.redraw()
   }
 
