@@ -113,10 +113,10 @@ addKeys([
 if (me.manager) {
   const create = () => {
     turnTo('list')
-    office.edit!()
+    if (the('#beatEditor').hidden) office.edit!() // a beat that was begun before another tab was opened is shown again
   }
   the('#newBtn').addEventListener('click', create)
-  addKeys([{ key: 'Alt+N', label: 'New Beat', group: 'Go to', when: () => !topModal() && Boolean(the('#beatEditor').hidden), act: create }])
+  addKeys([{ key: 'Alt+N', label: 'New Beat', group: 'Go to', when: () => !topModal() && !the('#beatEditor').checkVisibility(), act: create }])
 }
 if (isBuilt('beat_today')) {
   the('#todayBtn').addEventListener('click', () => go('beat_today'))

@@ -16,6 +16,8 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.keyboard.press('Enter')
   await page.waitForSelector('.swal2-popup', { hidden: true })
   await page.keyboard.type('Hunsur Road')
+  await press(page, 'Alt+J')
+  await press(page, 'Alt+N') // leads back to the beat that was begun
   await page.locator('#shopSearch').click()
   for (const typed of ['kaveri', 'svt']) {
     await page.keyboard.type(typed)
