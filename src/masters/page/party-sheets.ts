@@ -30,7 +30,9 @@ const columns = ({ hasGST, isEdu }: Awaited<ReturnType<typeof asked>>, lines: re
       ...(key === 'cus_name' && { rest: true }),
       value: ({ party }) => party[key],
       ...(kind === 'amount' && { kind, show: ({ party }) => (Number(party[key]) > 0 ? money(Number(party[key])) : '') }),
-      ...(key === 'tax_type' && { show: ({ party }) => (party.tax_type === 1 ? 'Inter' : 'Intra') }),
+      ...(key === 'tax_type' && {
+        show: ({ party, faults }) => (faults.some(fault => fault.endsWith('Tax Type')) ? '' : party.tax_type === 1 ? 'Inter' : 'Intra'),
+      }),
       ...(key === 'cus_pr_type' && { show: ({ party }) => PARTY_TYPES[party.cus_pr_type] ?? '' }),
     },
   ])

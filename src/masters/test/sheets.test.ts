@@ -233,9 +233,10 @@ test('a filled party template is saved only when all rows are good', async () =>
     const [chooser] = await Promise.all([page.waitForFileChooser(), page.click('.head-tools ::-p-text(Import)')])
     await chooser.accept([file])
   }
-  const row = (name: string, phone: string) => [name, phone, 'MG Road', '', '', '', '', '', 'Karnataka', 'Intra State - CGST / SGST', '', 250]
-  await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '98450')])
-  await shows('Invalid Phone (10 digits, starts 6-9)')
+  const row = (name: string, phone: string, tax = 'Intra State - CGST / SGST') => [name, phone, 'MG Road', '', '', '', '', '', 'Karnataka', tax, '', 250]
+  await bringIn([row('Hosa Angadi', '9845099991'), row('Hale Angadi', '98450', '')])
+  await shows('Invalid Phone (10 digits, starts 6-9), Enter Tax Type')
+  expect(await page.$$eval('#excelPreviewModal td', cells => cells.filter(cell => cell.textContent === 'Intra').length)).toBe(1)
   expect(await page.$eval('#confirmImportBtn', button => (button as HTMLButtonElement).disabled)).toBe(true)
   await page.keyboard.press('Escape')
   await page.waitForSelector('#excelPreviewModal', { hidden: true })
