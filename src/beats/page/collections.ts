@@ -1,6 +1,6 @@
 // The tab with the money that salesmen have collected: the office posts it to the accounts, or rejects it.
 import { ask, must } from '../../toolkit/page/ask.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { once, onceForEach } from '../../toolkit/page/once.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -76,7 +76,10 @@ export function collections(into: HTMLElement, office: Office) {
       label: 'Release',
       says: 'Posting was interrupted — make it pending again',
       when: is(beingPosted),
-      act: ({ id }) => change(() => ask('beatCollectionRelease', { id })),
+      act: onceForEach(
+        ({ id }) => id,
+        ({ id }) => change(() => ask('beatCollectionRelease', { id })),
+      ),
     },
   ]
   const columns: Column<CollectionRow>[] = [

@@ -1,6 +1,7 @@
 // The tab with goods that customers want to return. The office checks the goods, books the return on its own page, and marks the request here.
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -46,7 +47,15 @@ export function returnRequests(into: HTMLElement, office: Office) {
       when: is(pending),
       act: async row => set(row, rejected, await reasonFor({ title: 'Reject request', hint: 'Reason', yes: 'Reject', missing: 'Enter the reason' })),
     },
-    { name: 'reopen', label: 'Re-open', when: row => !is(pending)(row), act: row => set(row, pending, '') },
+    {
+      name: 'reopen',
+      label: 'Re-open',
+      when: row => !is(pending)(row),
+      act: onceForEach(
+        ({ id }) => id,
+        row => set(row, pending, ''),
+      ),
+    },
   ]
   const said = ({ items }: ReturnRequestRow) => items.map(({ prod_name, qty, reason }) => `${prod_name} × ${count(qty)}${reason && ` (${reason})`}`)
 

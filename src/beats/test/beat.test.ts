@@ -180,4 +180,12 @@ test('a line below the list says how many older entries are pending, which the n
   await page.reload()
   await page.click('#collTab')
   await page.waitForSelector('#collPane ::-p-text(1 is being posted)')
+  await page.select('#collState', '2')
+  const release = '#collPane [data-action=release]'
+  await page.waitForSelector(release)
+  await page.hover('#collPane tr[data-rk]')
+  cloud.misbehave('beatCollectionRelease_desk', 'slow', 1)
+  await page.locator(release).click({ count: 2 })
+  await page.waitForSelector('#collPane ::-p-text(No collections.)')
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'beatCollectionRelease_desk').length).toBe(1)
 })
