@@ -102,9 +102,10 @@ function addBell() {
     title: html`<i class="bi bi-people"></i> Community inbox`,
     list: html`<div class="modal-body"><div class="feed" id="communityInboxBody"></div></div>`,
   })
-  popup.addEventListener('click', ({ target }) => {
+  popup.addEventListener('click', ({ target, detail }) => {
     const { action, id } = (target as Element).closest<HTMLElement>('[data-action]')?.dataset ?? {}
-    if (action) void respond(Number(id), action as 'accept')
+    // The second click of a double click would answer the next bill, which has moved up.
+    if (action && detail < 2) void respond(Number(id), action as 'accept')
   })
   const bell = addTitleIcon({
     id: 'communityBellBtn',

@@ -14,8 +14,9 @@ test('a bill that is accepted and left for later leaves the older inbox, and wai
   // Some servers don't tell the number of lines: it counts as 0.
   expect(await card!.evaluate(card => card.closest('.feed-row')!.textContent)).toMatch(/— new Purchase entry\s+SLT\/7 · \d\d\/\d\d\/\d{4} · ₹236\.00 · \d/)
   cloud.misbehave('communityTxnDetail_desk', 'refuse', 1) // the answer to the acceptance has the bill too
-  await page.locator('#communityInboxBody [data-action=accept]').click() // looked for again: the list is drawn anew as answers come
+  await page.locator('#communityInboxBody [data-action=accept]').click({ count: 2 }) // looked for again: the list is drawn anew as answers come
   await page.locator('::-p-text(Later)').click()
+  expect(cloud.log.filter(({ endpoint }) => endpoint === 'communityRespondTxn_desk')).toHaveLength(1) // a double click answers one bill
   await page.waitForFunction(() => !document.querySelector('#communityInboxBody')?.textContent?.includes('SLT/7'))
   await page.goto(`${origin}/purchaseorder`)
   await page.waitForSelector('::-p-text(Fill this entry)')
