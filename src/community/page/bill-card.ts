@@ -39,7 +39,7 @@ export function billCard({ name, gstin, label, heads, lines, showsDiscounts, tot
         ? html`<tr><td colspan="${width + 1}" class="muted">No items</td></tr>`
         : lines.map(
             (line, place) =>
-              html`<tr><td>${place + 1}</td><td class="item">${line.name || '-'}</td><td class="amount">${line.qty}</td><td class="amount">${money(line.rate)}</td>${
+              html`<tr><td>${place + 1}</td><td class="item">${line.name || '-'}</td><td class="amount" data-no-comma>${line.qty}</td><td class="amount">${money(line.rate)}</td>${
                 discounted && html`<td class="amount">${discountShown(line)}</td>`
               }<td class="amount">${money(line.amount)}</td></tr>`,
           )
