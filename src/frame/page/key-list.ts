@@ -58,6 +58,7 @@ function show(parts: readonly (readonly Markup[])[], icon?: Markup) {
       event.preventDefault() // the cursor stays where it is put back
       hideKeyList()
     })
+    layer.addEventListener('focusin', event => event.stopPropagation()) // an open pop-up would take the cursor back into its box, and with it what is typed
   }
   if (!isShown()) cameFrom = document.activeElement
   layer.innerHTML = html`<section tabindex="-1" role="dialog" aria-label="Keyboard shortcuts">
@@ -87,6 +88,7 @@ export const hasClosedKeyList = (event: Event) => event === closing
 /** Handles keys while the list is open: Alt and a key closes the list and does what it says, a key without Alt scrolls the list. */
 function whileShown(event: KeyboardEvent) {
   if (event.key === 'Escape') return hideKeyList()
+  if (event.key === 'Tab') return // it would lead to what the list covers
   if (!event.altKey) {
     event.stopPropagation() // a list of the screen would use it for its rows
     return toFocus

@@ -125,6 +125,19 @@ test('add-ons set keys through KBNav, and the key list shows all keys that work 
   expect(await page.$eval('#kbnav-overlay', layer => layer.checkVisibility())).toBe(false)
 })
 
+test('nothing that is typed while the key list is open reaches the pop-up behind it', async () => {
+  const { page } = await openScreen('jobsheet')
+  await page.waitForSelector('#job_date:focus')
+  await press(page, 'Alt+a')
+  await page.waitForSelector('#q_cus_name:focus')
+  await press(page, 'Alt+k')
+  for (const key of ['a', 'Tab', 'b'] as const) await page.keyboard.press(key)
+  expect(await page.$('#kbnav-overlay :focus')).not.toBeNull()
+  expect(await page.$eval('#q_cus_name', box => (box as HTMLInputElement).value)).toBe('')
+  await page.keyboard.press('Escape')
+  expect(await focused(page)).toBe('q_cus_name')
+})
+
 test('what an add-on sets for a standard key comes before the screen’s own action', async () => {
   const { page } = await openScreen('customer')
   await page.waitForSelector('.sc-row[data-key="Alt+L"]')
