@@ -4,6 +4,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
+import { isOpen } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { isUnsavedIn, mayReplace } from '../../toolkit/page/unsaved.ts'
@@ -180,6 +181,7 @@ const save = once(async () => {
   })
   isSaving = false
   if (saved) await listAfter(view)
+  else if (views === view && !isOpen(popup.id)) void open() // the user closed it too soon, and would lose the text
 })
 
 const remove = once(async () => {

@@ -135,6 +135,14 @@ test('a note is written and assigned; it can’t be saved, and so taken from any
   await shows(page, '.swal2-title', 'Discard changes?')
   await press(page, 'Escape')
   await page.waitForSelector('.swal2-container', { hidden: true })
+  // It comes back when it was closed before the server refused it.
+  cloud.misbehave('addStickyNote_desk', 'refuse', 1)
+  await page.evaluate(() => {
+    for (const id of ['stickySaveBtn', 'stickyClose']) document.getElementById(id)!.click()
+  })
+  await shows(page, '.swal2-title', 'Couldn')
+  await press(page, 'Enter')
+  await page.waitForSelector('#stickyNotesModal.show')
   expect(await page.$eval('#sticky_notes', box => (box as HTMLTextAreaElement).value)).toBe('Call the plumber')
   await press(page, 'Escape')
   await press(page, 'Y')
