@@ -27,7 +27,10 @@ export async function showNotices(notes: ReleaseNote[]) {
   })
   const ticker = the('#notiTickerWrap')
   ticker.hidden = false
-  const width = strip.scrollWidth / 2
-  ticker.style.maxWidth = `${width}px` // beside short texts, the next round would appear all of a sudden
-  strip.style.animationDuration = `${Math.max(width / PIXELS_A_SECOND, SHORTEST_CYCLE)}s`
+  const fit = () => {
+    const width = strip.scrollWidth / 2
+    ticker.style.maxWidth = `${width}px` // beside short texts, the next round would appear all of a sudden
+    strip.style.animationDuration = `${Math.max(width / PIXELS_A_SECOND, SHORTEST_CYCLE)}s`
+  }
+  new ResizeObserver(fit).observe(strip) // pictures in the notes arrive later
 }

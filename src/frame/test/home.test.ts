@@ -139,4 +139,10 @@ test('the maker’s active notices run across Home, and scripts in them are remo
   expect(await page.$eval('#notiTickerContent', strip => strip.innerHTML)).toMatch(
     /^(<span class="notice" data-release="4"><b>Offices are closed<\/b><img src="x"><\/span>){2}$/,
   )
+  // A picture that arrives later makes the round longer. It still runs at 60 pixels a second, and all of it can be seen.
+  await page.$$eval('.notice img', pictures => {
+    for (const picture of pictures)
+      picture.src = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="3000" height="30"/>')}`
+  })
+  await page.waitForFunction(() => Number.parseFloat(document.getElementById('notiTickerContent')!.style.animationDuration) > 20)
 })
