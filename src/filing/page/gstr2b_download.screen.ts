@@ -23,7 +23,7 @@ import './gstr2b.css'
 
 const frame = (name: string, gstin: string, month: string) =>
   html`<div class="page-head"><h1>GSTR-2B</h1><span class="statement-of" id="resTitle"></span><div class="head-boxes"><label for="retMonth">Month</label><input type="month" class="form-control" id="retMonth" value="${month}" min="${firstMonth}">
-    <button type="button" class="btn btn-quiet" id="btnCsv">CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
+    <button type="button" class="btn btn-quiet" id="btnCsv" data-own-file>CSV <span class="key">ALT+E</span></button><button type="button" class="btn btn-quiet" id="btnJson">JSON</button><button type="button" class="btn btn-quiet" id="btnGuide">Guide</button></div></div>
 <div class="return-line"><span class="named"><b id="orgName">${name}</b> ·</span><span id="orgGstin">${gstin}</span> · <span id="retRange"></span><span id="sessPill" role="status"></span></div>
 <section class="sheet source"><div class="source-line"><button type="button" class="source-step" id="btnConnect" aria-expanded="true" aria-controls="connectBox"><span class="step-mark">1</span>Connect</button>
     <span class="source-step" id="got"><span class="step-mark">2</span></span><button type="button" class="btn btn-primary" id="btnDownload">Download from GST portal <span class="key">ALT+G</span></button><button type="button" class="btn btn-quiet" id="btnOpenSaved" hidden>Open saved copy</button><p id="savedLine" role="status"></p></div>
