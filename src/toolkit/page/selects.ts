@@ -3,7 +3,7 @@
 // `data-marks-best="true"`, choices that begin with the typed text come first, and Enter takes the first one. A typed text that is no choice stays in the box,
 // marked, and nothing is saved meanwhile (`fields.ts`): the former choice would look like one that was meant.
 // A choice leads on to the next field; in a form with `data-enter-nav` it stays in its box, and the next Enter leads on.
-// Tab needs no help: the browser passes over the hidden select and selects the text of the next box.
+// Tab needs little help: the browser passes over the hidden select and selects the text of the next box, unless that is a text area.
 import { choice } from '../rules/fields.ts'
 import { html } from '../rules/html.ts'
 import { nameMatch, nameSort } from '../rules/names.ts'
@@ -254,5 +254,8 @@ export function installSelects() {
       for (const select of (target as HTMLFormElement).querySelectorAll('select')) emptied.get(select)?.()
     }),
   )
+  document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
+    if (target instanceof HTMLTextAreaElement && (from instanceof HTMLSelectElement || (from instanceof Element && isSelectBox(from)))) target.select()
+  })
   publish({ enhanceSearchableSelects })
 }

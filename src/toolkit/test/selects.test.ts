@@ -122,6 +122,15 @@ test('the box shows each change that code makes to its select', async () => {
   expect(await page.$$eval('#form input[data-for]', boxes => boxes.map(box => (box as HTMLInputElement).dataset.for))).toEqual(['state_id', 'route', 'tax'])
 })
 
+test('Tab from a choice selects the text of a text area, as it does in other boxes', async () => {
+  const page = await open()
+  await page.$eval('[data-for=tax]', box => box.insertAdjacentHTML('afterend', '<textarea id="note">Call first</textarea>'))
+  await page.click('[data-for=tax]')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('Ring')
+  expect(await page.$eval('#note', box => (box as HTMLTextAreaElement).value)).toBe('Ring')
+})
+
 test('new choices show at once in the box with the cursor, and in its open list', async () => {
   const page = await open()
   await page.click('[data-for=tax]')
