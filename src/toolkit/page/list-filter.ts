@@ -301,7 +301,7 @@ function drawBar() {
     })}`
   }
   const sums = (list: AnyList) =>
-    html`<b>${list.count()} of ${list.searchedRows().length}</b>${sumsOf(list)
+    html`${shown.length > 1 && html`<span>${list.title}</span>`}<b>${list.count()} of ${list.searchedRows().length}</b>${sumsOf(list)
       .slice(0, 4)
       .filter(({ sum }) => sum !== 0)
       .map(({ head, sum }) => html`<span>${head}: <b>${rupees(sum)}</b></span>`)}`
