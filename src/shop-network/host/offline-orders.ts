@@ -70,7 +70,15 @@ export function offlineOrderStore(
     const waiting = waitingOf(orders).length
     if (waiting !== told) tell('offlineOrders', (told = waiting))
   }
-  const begin = () => count(session.getUserDetails() && session.getSecureCode() ? storeOf().read() : { orders: [] })
+  function begin() {
+    let store: Pick<Store, 'orders'> = { orders: [] }
+    try {
+      if (session.getUserDetails() && session.getSecureCode()) store = storeOf().read()
+    } catch (error) {
+      console.error(error) // whoever opens the list reads why
+    }
+    count(store)
+  }
   session.onChange(begin)
   begin()
 
@@ -127,6 +135,7 @@ export function offlineOrderStore(
       if (!session.getSecureCode()) return { success: true, data: [] }
       const open = new Set(begun().map(({ asked }) => asked?.bill.origins?.offlineOrder))
       const { orders } = storeOf().read()
+      count({ orders })
       return { success: true, data: orders.map(order => ({ ...wholeOrder(order), ...(open.has(order.uuid) && { isBegun: true as const }) })) }
     },
     isBillBegun,
