@@ -133,7 +133,7 @@ export function smallTalk(said: string, { question, timeOfDay = 'morning' }: Pic
   const latin = inLatin(said.replace('നന്ദി', 'nanni')) // "nandi" is a name
     .toLowerCase()
     .replace(/[.,!?।"'“”’]/g, ' ')
-    .replace(/\b(?:jevra|jevara)\b/g, 'zevra') // as other scripts have it
+    .replace(/\b(?:jh?|ch)eva?ra\b/g, 'zevra') // as other scripts have it
     .replace(/\s+/g, ' ')
     .trim()
     .replace(/ (?:sar|char)$/, ' sir')

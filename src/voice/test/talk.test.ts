@@ -31,6 +31,7 @@ test('Small talk is answered at once in the language in which it was said, and n
     ['ನಮಸ್ಕಾರ ಸರ್.', 'Good afternoon!', 'kn-IN'],
     ['कौन हो आप?', "I'm Zevra", 'hi-IN'],
     ['வணக்கம்', 'Good afternoon!', 'ta-IN'],
+    ['வணக்கம் செவ்ரா', 'Good afternoon!', 'ta-IN'],
     ['dhanyavadagalu', "You're welcome", 'en-IN'],
     ['thank you for the two packets of salt', undefined],
     ['nandi', undefined],
