@@ -107,14 +107,16 @@ export async function hearLive(page: FromEar, stream: MediaStream, end: AbortSig
   let speaking: string | undefined
   /** The sentence whose words are coming in, and these words. They often come when the next one is being spoken already. */
   let written = { id: '', words: '' }
-  /** Sentences that were paused in their midst. */
+  /** Sentences that were paused in their midst, or whose text the user no longer waits for. */
   const dropped = new Set<string>()
   const awaited = new Map<string, Awaited>()
 
   /** Gives a sentence its place as soon as it ends: a later one whose text comes first waits for it. */
   function wait(id: string) {
     void page.heard(new Promise((done, fail) => awaited.set(id, { done, fail })))
-    setTimeout(() => settle(id, sentence => sentence.fail(notHeard(lateWords))), longestWaitMs)
+    setTimeout(() => {
+      if (settle(id, sentence => sentence.fail(notHeard(lateWords)))) dropped.add(id) // he says it again, and it must not be done twice
+    }, longestWaitMs)
   }
   function settle(id: string, how: (sentence: Awaited) => void) {
     const sentence = awaited.get(id)
