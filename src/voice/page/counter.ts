@@ -100,13 +100,15 @@ export async function openHeld({ name, choice }: VoiceCommand, rest: VoiceComman
 
 /** Removes all lines of the order at the counter by touch. Returns `halt` when the page asks first; a yes then runs `doRest(rest)`. */
 export async function clearOrder(rest: VoiceCommand[], doRest: DoRest) {
-  const { bill } = desk()
+  const { bill, before, keep } = desk()
+  const was = before()
   const cleared = mode.counter().clear()
   const first = await untilAsked(cleared)
   if ('ended' in first) return
   await readMessage()
   async function goesOn() {
     if (desk().bill === bill && !bill.isClosed && bill.now.lines.length > 0) return
+    keep(was)
     ok('All items removed')
     await untilOpenBill()
     return doRest(rest)
