@@ -40,6 +40,7 @@ function paint() {
 }
 function choose(isOn: boolean) {
   wanted.write(isOn ? '1' : null)
+  bar.putPast() // a warning, such as that of a stopped download, would stand above what this click has done
   paint()
 }
 
