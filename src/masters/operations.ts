@@ -6,11 +6,13 @@ import {
   type ApiReply,
   accepted,
   asReplied,
+  isUnasked,
   local,
   read,
   refused,
   refusedOrLost,
   trueWhenDone,
+  unknownFault,
   unrefused,
   whyUnsaved,
   write,
@@ -396,9 +398,8 @@ export interface Found {
 const isTaken = { answer: ({ data }: Found) => data?.exists === true, otherwise: false }
 const isSo = { done: isDone, answer: ({ data }: { data: boolean }) => data }
 const saved = { answer: () => ({ success: true }) }
-/** Returns the answer for a refused save: with the server's message, or with `words` when it sent none. Without a login the server isn't even asked. */
-const orElse = (words: string) => (message: string, reply: ApiReply) =>
-  refused(reply.status === 401 && reply.success === undefined ? 'Something went wrong' : whyUnsaved(message || words, reply))
+/** Returns the answer for a refused save: with the server's message, or with `words` when it sent none. */
+const orElse = (words: string) => (message: string, reply: ApiReply) => refused(isUnasked(reply) ? unknownFault : whyUnsaved(message || words, reply))
 
 const staff = { done: isDone, answer: accepted, otherwise: refusedOrLost }
 const found = { done: isDone, answer: ({ data }: ApiReply) => (data as Employee | null) ?? null, otherwise: null }

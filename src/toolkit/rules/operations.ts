@@ -176,6 +176,8 @@ export const listIn = <One>(given: unknown): One[] => (Array.isArray(given) ? gi
 export const accepted = ({ message }: ApiReply): Accepted => (message === undefined ? { success: true } : { success: true, message })
 /** The answer for a write that was refused. */
 export const refused = (message: string): Accepted => ({ success: false, message })
+/** True when nobody is logged in, so that the server wasn't even asked. A server that refuses a login says why. */
+export const isUnasked = ({ status, message }: ApiReply) => status === 401 && message === undefined
 /** True when the server gave no reply to a write: it may have been done all the same. */
 export const isLost = ({ success, status }: ApiReply) => success === false && status === undefined
 /**
