@@ -14,6 +14,7 @@ import {
   cached,
   idTexts,
   isLost,
+  isUnasked,
   local,
   read,
   refused,
@@ -283,7 +284,7 @@ export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', {
     send: (data: BalanceDelta) => ({ data }),
     answer: accepted,
-    otherwise: (message, { status }) => refused(status === undefined ? unknownFault : message),
+    otherwise: (message, reply) => refused(reply.status === undefined || isUnasked(reply) ? unknownFault : message),
   }),
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
 
