@@ -123,6 +123,7 @@ export function spokenAmount(text: string) {
   const bare = text
     .toLowerCase()
     .replace(/₹|rs\.?/g, '')
+    .replace(/\s+/g, ' ')
     .trim()
   for (const [pattern, op] of spoken) {
     const [, a, b] = pattern.exec(bare) ?? []
@@ -133,6 +134,7 @@ export function spokenAmount(text: string) {
 /** Reads a day as people type it: "01-04-2025", "1/4/25", "1-Apr-25", "Apr 1, 2025", "2025-04-01", "today". A time may follow. Null when the text is no day. */
 export function typedDay(text: string, today: Day): Day | null {
   const typed = text
+    .replace(/\s+/g, ' ')
     .trim()
     .toLowerCase()
     .replace(/[t,\s]+\d{1,2}:\d\d[\d:.]*( ?[ap]m)?$/, '')
