@@ -255,7 +255,8 @@ export function installSelects() {
     }),
   )
   document.addEventListener('focusin', ({ target, relatedTarget: from }) => {
-    if (target instanceof HTMLTextAreaElement && (from instanceof HTMLSelectElement || (from instanceof Element && isSelectBox(from)))) target.select()
+    if (!(target instanceof HTMLTextAreaElement) || target.matches(':active')) return // a click into the text sets the caret there
+    if (from instanceof HTMLSelectElement || (from instanceof Element && isSelectBox(from))) target.select()
   })
   publish({ enhanceSearchableSelects })
 }

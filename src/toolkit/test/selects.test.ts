@@ -129,6 +129,11 @@ test('Tab from a choice selects the text of a text area, as it does in other box
   await page.keyboard.press('Tab')
   await page.keyboard.type('Ring')
   expect(await page.$eval('#note', box => (box as HTMLTextAreaElement).value)).toBe('Ring')
+  await page.click('[data-for=tax]')
+  await page.keyboard.press('Escape') // the list covers the text
+  await page.click('#note') // a click only sets the caret
+  await page.keyboard.type(' ')
+  expect(await page.$eval('#note', box => (box as HTMLTextAreaElement).value.trim())).toBe('Ring')
 })
 
 test('new choices show at once in the box with the cursor, and in its open list', async () => {
