@@ -98,8 +98,8 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     const { label, isOff, isRead, filed, sent } = now()
     if (isOff && current !== 'connect')
       return { head: `${label} doesn’t end a quarter`, look: 'bad', says: 'Pick June, September, December or March at the top.', ahead: 'none' }
-    if (filed && Object.keys(sent).length === 0 && (current === 'prepare' || steps[current]!.sending))
-      return { ...steps[current]!.shown(now()), head: `${label} was filed without this step`, look: undefined, says: false } // as a Nil return
+    const needed = current === 'prepare' ? 'SAVE' : steps[current]!.sending?.step // a Nil return has no upload
+    if (filed && needed && !sent[needed]) return { ...steps[current]!.shown(now()), head: `${label} was filed without this step`, look: undefined, says: false }
     if (isRead || needNoLog.includes(current)) return steps[current]!.shown(now())
     return { head: label, says: 'The server hasn’t told yet what was done for this period. Nivra looks again before it sends anything.' }
   }

@@ -49,6 +49,7 @@ test.each([
     false,
   ],
   ['doesn’t go on from a Nil return', gstr1, false, [['PROCEED', 'B', '', 'Nil return'], ['EVC_OTP']], [], false, true],
+  ['shows how a Nil return was filed', gstr1, false, [['PROCEED', 'B', '', 'Nil return'], ['EVC_OTP'], ['FILE']], ['PROCEED B ?'], false, true],
   [
     'doesn’t go on from a regular return when it is Nil',
     gstr1,
