@@ -50,7 +50,7 @@ export async function kotNumber() {
 }
 
 const dishList = (dishes: readonly { name: string; qty: string | number }[]) =>
-  html`<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li> `)}</ul>`
+  html`<ul class="dishes-missed">${dishes.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>`
 
 /** The text that lists what was added here to an order which has changed or ended at another counter. */
 export const addedText = (lines: readonly Pick<BillingItem, 'prod_name' | 'qty'>[]) =>

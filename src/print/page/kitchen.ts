@@ -68,7 +68,7 @@ async function tell(ticket: FailedTicket) {
   const { title, text } = unprinted(ticket, ticket.why)
   const again = await ui.ask({
     title,
-    text: html`<p>${text}</p><ul class="dishes-missed">${ticket.items.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li> `)}</ul>`,
+    text: html`<p>${text}</p><ul class="dishes-missed">${ticket.items.map(({ name, qty }) => html`<li><b>${qty}</b> × ${name}</li>`)}</ul>`,
     icon: 'warning',
     yes: 'Print again',
     no: 'Close',

@@ -117,6 +117,7 @@ const canPress = (button: HTMLButtonElement | null) => button !== null && !butto
 
 const linesIn = ({ childNodes }: Element) =>
   [...childNodes]
+    .flatMap(node => (node instanceof HTMLUListElement ? [...node.children] : node))
     .map(({ textContent }) => textContent?.trim())
     .filter(Boolean)
     .join(' ')
