@@ -34,6 +34,7 @@ export function openCard({ greetings, org, mediaBase, view, closed }: Shown) {
 
   function draw() {
     const event = greetings[place]!
+    if (stage.contains(document.activeElement)) focusQuietly(card) // the sound button goes, and the keys work on
     stopVideos(stage)
     stage.innerHTML = frameMarkup({ event, org, media: event.media?.[0], mediaBase, preview: true }, knownShape).text
     watchShape(stage)

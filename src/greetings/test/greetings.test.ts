@@ -25,6 +25,11 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
 
   const tile = await page.evaluate(() => document.activeElement?.id)
   await page.click('#cePopup .stage')
+  await press(page, 'ArrowRight')
+  await page.focus('#cePopup [data-fr-sound]') // this button goes with its video
+  await press(page, 'ArrowRight')
+  await press(page, 'ArrowRight')
+  expect(await text('#cePopup output')).toBe('4 of 4')
   await press(page, 'Escape')
   await page.waitForFunction(() => !document.querySelector('#cePopup'))
   expect(await page.evaluate(() => document.activeElement?.id)).toBe(tile)
