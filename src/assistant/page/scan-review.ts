@@ -258,7 +258,10 @@ export async function reviewBill<Filled>(
   }
   const createProduct = once(async (place: number) => {
     const known = new Set(bill.catalogue.products.map(({ id }) => id))
-    const { product, isBought } = await apart(() => enterOrBuyProduct(newProduct(lines[place]!, bill.now.inclusive || !bill.facts.taxed)))
+    const { product: entered, isBought } = await apart(() => enterOrBuyProduct(newProduct(lines[place]!, bill.now.inclusive || !bill.facts.taxed)))
+    const name = comparedName(lines[place]!.it.name)
+    // One whose reply was lost may have been entered all the same.
+    const product = entered ?? bill.catalogue.products.find(({ id, prod_name }) => !known.has(id) && comparedName(prod_name) === name)
     if (product) setProduct(place, product, known.has(product.id) ? 'manual' : 'new', isBought)
     focusQuietly(the(isBought ? '[data-field=product]:enabled, .btn-primary' : '[data-field=product]', isBought ? modal : rows[place]!))
   })

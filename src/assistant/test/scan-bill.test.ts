@@ -169,3 +169,23 @@ test('a supplier whom another counter has entered meanwhile is found once his se
   await page.waitForSelector('::-p-text(✓ Matched by GSTIN)')
   expect(await text('#scanSupplier')).toBe('Nandi Mills')
 })
+
+test('a new product is found also when the reply to its entry was lost', async () => {
+  const { service, page, text, cloud } = await opened()
+  service.says({ supplier: { name: 'Deccan Consumer Distributors' }, items: [item('Zebra Chalk', 5, 10, { hsn: '9609' })] })
+  await attach(page, 'bill.jpg')
+  await page.waitForSelector('#scanReview.show')
+  await page.click('[data-create]')
+  await page.waitForSelector('#productQuickModal.show')
+  await page.evaluate(() => {
+    for (const [id, value] of Object.entries({ q_uom_id: '1', q_prod_price: '12' }))
+      Object.assign(document.querySelector(`#${id}`)!, { value }).dispatchEvent(new Event('change', { bubbles: true }))
+  })
+  cloud.misbehave('addProduct_desk', 'lost', 1)
+  await page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('::-p-text(It may have been done all the same)')
+  await page.waitForNetworkIdle()
+  for (const key of ['Enter', 'Escape']) await press(page, key)
+  await page.waitForSelector('::-p-text(✓ New product)')
+  expect(await text('[data-field=product]')).toBe('Zebra Chalk')
+})
