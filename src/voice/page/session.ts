@@ -178,6 +178,7 @@ export function openSession(ear: Ear, button: HTMLElement) {
   function resume() {
     if (!voice.active || !voice.paused) return
     voice.paused = pausedByWindow = false
+    renewIdle() // a pause is no idle time
     ear.resume()
     showPause()
     bar.refresh()
