@@ -13,11 +13,16 @@ const head = (look: 'warn' | 'bad' | 'good', text: string, says: string, rows: r
   new Line<Entry>('head', html`<i class="dot ${look}"></i><span title="${says}">${text}</span><span class="count">${grouped(rows.length)}</span>${more}`)
 const none = (rows: readonly Entry[], text: string) => html`${rows.length === 0 && html` <small class="muted">${text}</small>`}`
 
-/** A line below an entry: its reference, its day, and how much of it is matched. */
+/** Splits "Sales - Anand Stores (S/12)" into the name and the bill's number, which would be cut off behind a long name. */
+const splitLabel = ({ label }: Entry) => /^(.+) \(([^()]+)\)$/.exec(label)?.slice(1) ?? [label]
+
+/** The text below an entry's name: its number, its reference, its day, and how much of it is matched. */
 function aboutEntry(entry: Entry, { matchedAmount, openAmount }: MatchProgress) {
   const matched = matchedAmount(entry.key)
   const progress = entry.bucket !== 'matched' && matched > 0 && `Matched ₹${money(matched)} of ₹${money(entry.amount)} · Pending ₹${money(openAmount(entry))}`
-  return [(entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress].filter(Boolean).join(' · ')
+  return [splitLabel(entry)[1], (entry.ref || entry.bucket === 'matched') && `Ref: ${entry.ref || '-'}`, dmy(entry.date ?? ''), progress]
+    .filter(Boolean)
+    .join(' · ')
 }
 
 /**
@@ -39,6 +44,7 @@ export function booksSide(into: HTMLElement, unmatch: (entry: Entry) => unknown)
         head: 'System Records',
         note: 'bank entries recorded in Nivra for the selected period',
         rest: true,
+        show: entry => splitLabel(entry)[0]!,
         second: entry => aboutEntry(entry, now!),
       },
       {
