@@ -1,7 +1,7 @@
 // Copies a saved document into a new one, with Alt+J or the button of an open document.
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { isFree } from '../../toolkit/page/list-filter.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { leaveFor } from '../../toolkit/page/unsaved.ts'
@@ -27,7 +27,7 @@ export function installDuplicate(bill: Bill, { document, number, title }: CopyWo
 
   async function duplicate() {
     if (!edit) return say(`Open a saved ${document} first (PgUp) to duplicate it`, 'info')
-    if (topModal()) return
+    if (!isFree()) return
     const next = emptyPage()
     next.searchParams.set('duplicate', edit)
     if (bill.now.number.trim()) next.searchParams.set('dupNo', bill.now.number.trim())
