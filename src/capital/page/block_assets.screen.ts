@@ -37,6 +37,7 @@ const page = recordPage<SavedAsset, AssetRecord>({
     record: ({ id }) => `asset:${id}`,
     name: ({ item_name }) => item_name,
   },
+  keepsEditing: true,
   gate: guardEditDelete,
   load: () => must('getBlockSubList'),
   read: id => must('getBlockSubById', id),

@@ -59,6 +59,7 @@ test('an asset takes rate and tax of its sub-block, and is deleted only when the
   await page.waitForSelector('#saveBtn::-p-text(Update)')
   expect(await page.$eval('.tab.active', tab => tab.textContent)).toBe('Edit asset')
   await page.waitForFunction(() => document.querySelector<HTMLSelectElement>('#h_tax_id')!.selectedOptions[0]?.text === '18%')
+  await press(page, 'Alt+n') // it leaves the asset in the form
   await press(page, 'Alt+s')
   await said('Block item updated successfully')
   await said('New asset')
