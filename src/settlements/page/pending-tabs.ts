@@ -29,7 +29,7 @@ export async function addScreenTabs(tabs: readonly [screen: ScreenName, name: st
 
 /** Adds a tab for each kind of documents that has one. A press on the tab calls `choose`. Returns a function that marks the tab of a kind. */
 export function addKindTabs<Kind extends { tab?: [name: string, key: string] }>(kinds: readonly Kind[], choose: (kind: Kind) => unknown) {
-  const tabs = kinds.flatMap(({ tab }, place) => (tab ? html`<button type="button" class="tab" data-tab="${place}">${tab[0]}</button>` : []))
+  const tabs = kinds.flatMap(({ tab }, place) => (tab ? html`<button type="button" class="tab" data-tab="${place}" tabindex="-1">${tab[0]}</button>` : []))
   if (tabs.length > 0) addTabs(tabs)
   const buttons = [...document.querySelectorAll<HTMLElement>('[data-tab]')]
   const kindOf = (button: HTMLElement) => kinds[Number(button.dataset.tab)]!
