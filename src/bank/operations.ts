@@ -1,7 +1,7 @@
 // Keeps the bank's statement on this PC, and asks and tells the server which entries are matched with it.
 import type { BankBalance } from '../ledgers/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, aside, both, cached, local, read, refused } from '../toolkit/rules/operations.ts'
+import { type Accepted, aside, both, cached, isUnasked, local, read, refused } from '../toolkit/rules/operations.ts'
 import type { BankRow, Entry } from './rules/entries.ts'
 import type { Match } from './rules/matching.ts'
 import type { Allocation, Store } from './rules/store.ts'
@@ -87,7 +87,7 @@ export const bank = {
   clearEntryMatch: aside<Accepted, Pick<Allocation, 'parts'>>('unmatchBankRef', {
     done: both,
     answer: () => ({ success: true }),
-    otherwise: message => refused(message || 'Unable to unmatch'),
+    otherwise: (message, reply) => refused((!isUnasked(reply) && message) || 'Unable to unmatch'),
   }),
   /** Only for add-ons: Nivra's own pages ask `getBankBreakup`. */
   bankBalancesAsOn: read<BankBalance[], Day>('getBankBreakup_desk', { send: toDate => ({ toDate }), otherwise: [] }),
