@@ -2,7 +2,7 @@
 import type { DailyMoney } from '../frame/operations.ts'
 import type { ToldProduct } from '../masters/operations.ts'
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, isUnasked, listIn, local, read, refused, unknownFault, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, listIn, local, read, refused, write } from '../toolkit/rules/operations.ts'
 import { unreached } from './rules/prompt.ts'
 import type { MenuItem, ScannedBill, ScannedMenu } from './rules/scans.ts'
 
@@ -84,7 +84,7 @@ export interface PhotoOption {
 /** Returns the answer for a refused request: with the server's message, or with `words` when it sent none. */
 const answeredWith =
   <Found>(words: string) =>
-  (message: string, reply: ApiReply): ScanAnswer<Found> => ({ success: false, message: isUnasked(reply) ? unknownFault : message || words })
+  (message: string): ScanAnswer<Found> => ({ success: false, message: message || words })
 /** `none`: what stands for the data when a server says that it is done, and nothing else. */
 const found =
   <Found>(none: Found) =>

@@ -14,7 +14,6 @@ import {
   cached,
   idTexts,
   isLost,
-  isUnasked,
   local,
   read,
   refused,
@@ -284,7 +283,7 @@ export const vouchers = {
   changePerMasAmount: write('changePerMasAmount_desk', {
     send: (data: BalanceDelta) => ({ data }),
     answer: accepted,
-    otherwise: (message, reply) => refused(reply.status === undefined || isUnasked(reply) ? unknownFault : message),
+    otherwise: (message, { status }) => refused(status === undefined ? unknownFault : message),
   }),
   saveVoucher: local<VoucherAnswer, VoucherToSave>('write', message => ({ success: false, message })),
 

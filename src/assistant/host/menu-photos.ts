@@ -2,7 +2,7 @@
 import { askAi, asRecord, hasAi, modelFor, modelParams } from '../../core/host/ai.ts'
 import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
-import type { ApiReply, Forwarded } from '../../toolkit/rules/operations.ts'
+import type { Forwarded } from '../../toolkit/rules/operations.ts'
 import { listIn } from '../../toolkit/rules/operations.ts'
 import { assistant } from '../operations.ts'
 import { blocksOf, type Dish, sectionOf, termsForm, termsIn, termsInstructions } from '../rules/photo-terms.ts'
@@ -44,7 +44,7 @@ export function menuPhotoWork({ cloud }: Pick<Host, 'cloud'>): Photos {
   async function send<Args, Answer>(row: Forwarded<Args, Answer>, args: Args) {
     const reply = await cloud.send(row, args)
     if (row.done(reply)) return row.answer(reply)
-    return typeof row.otherwise === 'function' ? (row.otherwise as (message: string, reply: ApiReply) => Answer)(reply.message ?? '', reply) : row.otherwise
+    return typeof row.otherwise === 'function' ? (row.otherwise as (message: string) => Answer)(reply.message ?? '') : row.otherwise
   }
   return {
     async menuCategoryTerms({ categories }) {

@@ -11,6 +11,7 @@ import {
   incomplete,
   isForNow,
   isLost,
+  isUnasked,
   looksSaved,
   type Operation,
   type Outcome,
@@ -25,6 +26,9 @@ import type { Consoles } from './consoles.ts'
 
 /** How long a `cached` answer is kept, so that screens that open together share it. */
 const MOMENT_MS = 5000
+
+/** The operations whose answer tells add-ons that nobody is logged in. All others answer as if the host's own work had failed. */
+const tellsLogin = /^(harlo|community)/
 
 type HostRows<Table> = { [K in keyof Table]: Table[K] extends { at: 'host' } ? K : never }[keyof Table]
 /** The host's work for a table: a function for each operation that the table leaves to it. Others may stand around a request to the server (`savedOnce`). */
@@ -96,7 +100,9 @@ export function dispatcher(
     } catch (error) {
       if (error instanceof Doubtful) return { ...without(error.message), doubt: error.doubt }
       console.error(`${name} error:`, error instanceof Refusal ? error.message : error)
-      return error instanceof Refusal ? without(error.message, error.reply) : without(diskBehind(error as Error) ?? unknownFault)
+      if (!(error instanceof Refusal)) return without(diskBehind(error as Error) ?? unknownFault)
+      const outcome = without(isUnasked(error.reply ?? {}) && !tellsLogin.test(name) ? unknownFault : error.message, error.reply)
+      return { ...outcome, failed: error.message }
     }
   }
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { Page } from '../../shell/windows.ts'
-import { type ApiReply, aside, cached, local, read, refused, write } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, aside, cached, local, Refusal, read, refused, write } from '../../toolkit/rules/operations.ts'
 import { dispatcher } from '../host/dispatcher.ts'
 
 const page: Page = { tell: () => {} }
@@ -112,4 +112,11 @@ test('after an error in the host, or for an unknown operation, the page gets an 
   const reason = 'Something went wrong'
   expect(await answer('shareBill')).toEqual({ success: false, error: reason, message: reason })
   expect(await answer('constructor')).toEqual({ success: false, message: 'Unknown operation' })
+})
+
+test('an add-on that saves while nobody is logged in reads that something went wrong; only HR and the community tell why', async () => {
+  const forward = () => Promise.reject(new Refusal('Not logged in', { status: 401 }))
+  const { ask } = dispatcher({ saveBill: table.saveBill, harloSave: table.saveBill }, {}, { commonApi: forward, forward }, { call: forward })
+  expect((await ask('saveBill', undefined, page)).answer).toMatchObject({ success: false, message: 'Something went wrong' })
+  expect((await ask('harloSave', undefined, page)).answer).toMatchObject({ success: false, message: 'Not logged in' })
 })
