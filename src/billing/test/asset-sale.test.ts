@@ -92,7 +92,8 @@ test('the user is asked once about an asset without a value in the books, and no
 })
 
 test('an asset that is entered on a bill can be sold at once, or the user is told what its block lacks', async () => {
-  const { page, party, told, text } = await openTill()
+  const { page, party, told, text, cloud } = await openTill()
+  cloud.misbehave('getActiveBlocks_desk', 'refuse', 1) // the blocks are read again
   await party('Ganesh')
   await page.click('#salesTypeToggle')
   await page.waitForFunction(() => (document.querySelector('#invoiceNo') as HTMLInputElement).value.includes('/AS/'))

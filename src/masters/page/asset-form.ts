@@ -43,10 +43,11 @@ export function assetForm(missing: string): AssetForm {
   )
   let editing: SavedAsset | undefined
   let taxes: Option<number>[] = []
-  let lists: Promise<unknown> = Promise.resolve()
+  let lists = Promise.resolve()
 
   const partsOf = (block: number) => ask('getBlockSubMasByBlock', block)
-  async function readLists() {
+  const readLists = () => (lists = askLists())
+  async function askLists() {
     const [blocks, rates] = await Promise.all([askPatiently('getActiveBlocks'), askPatiently('getTaxes')])
     form.setOptions('block_id', [noBlock, ...blocks.map(({ id, block_name }) => ({ value: id, text: block_name }))])
     taxes = rates.map(({ id, tax_name, tax_val }) => ({ value: id, text: tax_name, data: { tax: tax_val } }))
@@ -68,7 +69,7 @@ export function assetForm(missing: string): AssetForm {
   return {
     markup: form.markup,
     placed() {
-      lists = readLists()
+      void readLists()
       const amount = form.box('item_amount') as HTMLInputElement
       dropZeros(amount, '0')
       amount.addEventListener('change', () => void (amount.value &&= roundHalfUp(Number(amount.value)).toFixed(2)))

@@ -17,6 +17,11 @@ export function assetPopup() {
       <button type="button" class="btn-close" data-bs-dismiss="modal" tabindex="-1" title="Close (Esc)"></button></div>
       <div class="modal-body">${form.markup}</div><div class="form-foot"><button class="btn btn-primary" data-hint="ALT+S">Save</button></div></form></div></div>`)
   form.placed?.()
+  /** Reads the lists once more if there are no blocks: without one no asset can be saved. */
+  async function readMissing() {
+    await form.known?.()
+    if (the<HTMLSelectElement>('#q_block_id').length === 1) await form.readLists()
+  }
   let isSaved = false
   const save = once(async () => {
     await form.known?.()
@@ -41,6 +46,7 @@ export function assetPopup() {
     async create() {
       if (isOpen(modal.id)) return false
       isSaved = false
+      void readMissing()
       await openModal(modal)
       return isSaved
     },
