@@ -7,7 +7,7 @@ import { rupees } from '../../toolkit/rules/inr.ts'
 import { figuresOf, type Gstr3bPayload } from '../rules/gstr3b.ts'
 import { isRefused, isTaken } from '../rules/progress.ts'
 import { openGstr3bForm } from './gstr3b-form.ts'
-import { entriesWere, type OwnOfGstr3b, refusedSays } from './gstr3b-return.ts'
+import { type OwnOfGstr3b, refusedSays } from './gstr3b-return.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
 import { taxesLine, tile } from './tile.ts'
@@ -121,7 +121,6 @@ export function draftSteps(page: FilingPage<OwnOfGstr3b>): Record<'prepare' | 's
             taken: `The portal has a draft of ${label}`,
             waits: 'The portal is working through the draft',
             refused: 'The draft was refused',
-            each: entriesWere,
           },
           {
             taken: 'Saved. Go to the next step to see the tax payable.',

@@ -7,7 +7,7 @@ import { figuresOf } from '../rules/gstr3b.ts'
 import { cashLines, creditLines, type Gstr3bSummary, type PaymentLine, payableLines, paymentTotals, type SetOff, setOffOf } from '../rules/gstr3b-payment.ts'
 import { endsQuarter, monthOf, spanOf } from '../rules/portal.ts'
 import { isTaken } from '../rules/progress.ts'
-import { compareSales, entriesWere, type Gstr3bVisit, isReviewed, isSetOff, type OwnOfGstr3b, refusedSays, sinceSaved } from './gstr3b-return.ts'
+import { compareSales, type Gstr3bVisit, isReviewed, isSetOff, type OwnOfGstr3b, refusedSays, sinceSaved } from './gstr3b-return.ts'
 import { portalSite } from './portal.ts'
 import type { FilingPage, Step } from './profile.ts'
 import { sentShown } from './sent-shown.ts'
@@ -165,7 +165,6 @@ export function offsetStep(page: FilingPage<OwnOfGstr3b>): Step<OwnOfGstr3b> {
             taken: `The tax of ${label} is set off`,
             waits: 'The portal is working through the set-off',
             refused: 'The set-off was refused',
-            each: entriesWere,
           },
           {
             taken: 'Tax set off. Go to the next step to load the final summary.',

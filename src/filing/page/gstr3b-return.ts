@@ -48,6 +48,4 @@ export const isSetOff = ({ sent }: Gstr3bVisit) => isTaken(sent.OFFSET)
 /** True when the user has ticked that the summary after the set-off is right. */
 export const isReviewed = ({ own }: Gstr3bVisit) => own.final !== undefined && own.isReviewed === true
 
-/** The beginning of "1 entry was refused" and "2 entries were refused", for `sentShown`. */
-export const entriesWere: [one: string, several: string] = ['entry was', 'entries were']
 export const refusedSays = (hint: string) => `Rejected by the GST portal — see the details below, correct and try again.${hint && ` ${hint}`}`

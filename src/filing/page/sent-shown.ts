@@ -19,9 +19,8 @@ const errorTable = (errors: unknown) => {
 interface SentHeads {
   taken: string
   waits: string
+  /** Where the portal lists what it refused, the heading counts these entries instead. */
   refused: string
-  /** When the portal lists what it refused, the heading counts that: "1 invoice was", "2 invoices were" refused. */
-  each?: [one: string, several: string]
 }
 
 /**
@@ -33,9 +32,8 @@ export function sentShown(sent: Sent, heads: SentHeads, texts: { taken: string; 
   if (isTaken(sent))
     return { head: heads.taken, look: 'good', says: sent.ref ? texts.taken : sent.message || texts.taken, sent, next: texts.next, ahead: 'next' }
   if (isRefused(sent)) {
-    const { size } = new Set(errorRows(sent.errors).map((row, place) => (row.item ? `${row.section} ${row.item}` : place))) // a document may have several errors
-    const [one, several] = heads.each ?? ['document was', 'documents were']
-    const head = size > 0 ? `${size} ${size === 1 ? one : several} refused` : heads.refused
+    const { size } = new Set(errorRows(sent.errors).map((row, place) => (row.item ? `${row.section} ${row.item}` : place))) // an invoice may have several errors
+    const head = size === 0 ? heads.refused : size === 1 ? '1 entry was refused' : `${size} entries were refused`
     // The log doesn't have the portal's report: whoever opens the page again has to ask for it.
     const says = `${texts.refused(status!.hint ?? '')}${sent.waits ? '' : ' Click Check status to see them.'}`
     return { head, look: 'bad', says, more: errorTable(sent.errors), sent, next: texts.mend, ahead: 'back', back: 'Prepare again' }
