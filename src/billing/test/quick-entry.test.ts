@@ -64,7 +64,7 @@ test('a product can be entered, sold and corrected on the bill; entered again it
   await page.focus('#productSearch')
   await page.keyboard.sendCharacter('amul butter 500 g') // the text of the search is the new product's name
   await page.keyboard.press('F4')
-  await fill({ q_hsn_code: '0405' })
+  await fill({ q_prod_code: 'BUTTER', q_hsn_code: '0405' })
   await choose('q_uom_id', 'Pkt')
   await choose('q_tax_id', '12')
   await page.click('[data-step-next]')
@@ -72,6 +72,7 @@ test('a product can be entered, sold and corrected on the bill; entered again it
   await save()
   expect(await told()).toContain('Product already exists')
   await page.waitForFunction(() => (document.querySelector('#q_prod_name') as HTMLInputElement).disabled)
+  await expect.poll(() => value('q_prod_code')).toMatch(/^AB/) // each batch has a code of its own
   await save()
   await closed()
   expect(await batches()).toEqual([

@@ -194,6 +194,8 @@ export function batchPart(
       startCodes(type)
     },
     startCodes,
+    /** Proposes a code for another new batch, and leaves all else as it was typed. */
+    startCode: code.startNew,
     /** Locks the boxes of a saved product, whose prices change only with its batches; or opens them again. */
     lock(locked: boolean) {
       for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)

@@ -366,9 +366,10 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       stock.read(product)
     },
 
-    /** Turns the form into one for a new batch of a saved product. `keepsEntries`: keeps the prices typed so far, for the new batch. */
+    /** Turns the form into one for a new batch of a saved product. `keepsEntries`: keeps all that is typed but the code, for the new batch. */
     toBatch(product: Product, keepsEntries = false) {
-      if (!keepsEntries) {
+      if (keepsEntries) batchBoxes.startCode()
+      else {
         form.put({ ...form.collect(), ...emptyBatch, opening_qty: null, low_stock_qty: '' })
         batchBoxes.showNew('none')
       }
