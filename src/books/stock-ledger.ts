@@ -45,7 +45,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
   )
   // The opening stock of the first day is brought down in one sum, and not product by product.
   const moves = moved.map(move => (move.kind === 'opening' && move.moment === from ? { ...move, moment: addDays(from, -1) } : move))
-  const changes: { move: Moved; change: number }[] = []
+  const changes: { move: Moved; change: number; isListed: boolean }[] = []
   let before = 0
   for (const whole of groupsOf(moves, ({ prod_id }) => prod_id).values()) {
     const own = byLot(whole)
@@ -55,17 +55,18 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     before += value
     for (const [place, move] of own.slice(first).entries()) {
       const now = valueAfter(first + place + 1)
-      changes.push({ move, change: now - value })
+      // Goods that cost nothing have their lines, too. But where some came back, a sale may have taken none.
+      changes.push({ move, change: now - value, isListed: own !== whole && move.qty > 0 })
       value = now
     }
   }
   const lines: Lines = { debit: [], credit: [] }
   let sum = before
-  for (const { move, change } of changes.sort((one, other) => one.move.moment.localeCompare(other.move.moment))) {
+  for (const { move, change, isListed } of changes.sort((one, other) => one.move.moment.localeCompare(other.move.moment))) {
     const amount = roundMoney(roundMoney(sum + change) - roundMoney(sum)) // so the balance is the value of the stock on every day, to the paisa
     sum += change
-    if (amount === 0) continue
-    const side = amount > 0 ? 'debit' : 'credit'
+    if (amount === 0 && !isListed) continue
+    const side = (amount || move.flow) > 0 ? 'debit' : 'credit'
     lines[side].push({
       date: shownDay(move.moment),
       sort_date: move.moment,

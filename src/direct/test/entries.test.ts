@@ -537,6 +537,19 @@ test('goods that came back before they were sold have their value in the ledger 
   expect(listed.filter(({ is_stock }) => is_stock)).toMatchObject([{ p_name: 'Stock', per_amt: 0 }])
 })
 
+test('the ledger of the stock also lists goods that cost nothing, but no sale without goods', async () => {
+  const { ask, db } = await aCompany({ on: '' })
+  await db.insert('stock_mas', { prod_id: 1, qty: 3, stock_amt: 0, stock_date: `${day} 23:00:00` })
+  await db.insert('stock_use_mas', { prod_id: 1, qty: 40, use_date: `${day} 23:30:00` })
+  const { debitRows, creditRows } = await ask('getParticularTransactionslstock', year)
+  const bothSides = [debitRows, creditRows].map(rows => rows.map(({ details, amount }: Request) => [details, amount]))
+  const lots = [
+    ['Qty 30', 1800],
+    ['Qty 3', 0],
+  ]
+  expect(bothSides).toEqual([lots, lots])
+})
+
 test('a challan takes the lines of a supplier’s purchases that day; a purchase that is added again replaces its own lines, and a typed challan never changes', async () => {
   const { ask, db, party } = await aCompany({ on: '' })
   await db.insert('prod_mas', { prod_name: 'Dhoti' })
