@@ -69,11 +69,6 @@ export function reached(from: Iterable<ScreenName>): ReadonlySet<ScreenName> {
   return pages
 }
 
-/** Pages that only the menu opens: a tile on Home may show their figure to somebody who must not see the books behind it. */
-export const onlyByMenu: readonly ScreenName[] = ['daybook', 'combined']
-/** Pages that a tile on Home doesn't open for the user. Suspense is for Super Admin only. */
-const notFromHome: readonly ScreenName[] = [...onlyByMenu, 'unmapped_particulars']
-
 /**
  * Returns the pages that a user may open. `isHr`: whether he has the right to HR. `access`: the rights to the menu and to Home's tiles. `lacked`: features that
  * the company lacks because it has no cloud. Nobody may open the pages of these features.
@@ -86,6 +81,7 @@ export function openPages(user: { user_type: number; isHr?: boolean }, access: A
 function allowed({ user_type, isHr }: Parameters<typeof openPages>[0], access: Access): Iterable<ScreenName> {
   if (managers.includes(user_type)) return names // managers could tick everything for themselves
   const inMenu = names.filter(name => screens[name].menu !== undefined && menuAccess(screens[name].menu, access.menu) === 'open')
-  const onHome = tiles.flatMap(({ widget, opens }) => (opens && !notFromHome.includes(opens) && isAllowedTile(widget, access.tiles) ? [opens] : []))
+  const openTiles = tiles.filter(({ widget, opens }) => opens !== 'unmapped_particulars' && isAllowedTile(widget, access.tiles)) // Suspense is for Super Admin only
+  const onHome = openTiles.flatMap(({ opens }) => opens ?? [])
   return reached(['home', ...inMenu, ...onHome, ...(isHr ? names.filter(name => screens[name].hr) : [])])
 }

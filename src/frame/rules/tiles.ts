@@ -181,7 +181,6 @@ export const tiles: Tile[] = [
     key: 'Z',
     figure: ['cashTotal', 'cashRows'],
     small: ['', 'dailyCashTotal', 'dailyCash', ' today'],
-    opens: 'daybook',
     sums: ['cash', 'Balances', 'Cash'],
   },
   {
@@ -192,7 +191,6 @@ export const tiles: Tile[] = [
     key: 'B',
     figure: ['bankTotal', 'bankRows'],
     small: ['', 'dailyBankTotal', 'dailyBank', ' today'],
-    opens: 'daybook',
     sums: ['bank', 'Balances', 'Bank'],
   },
   {
@@ -202,8 +200,6 @@ export const tiles: Tile[] = [
     icon: 'bi-graph-up-arrow',
     key: 'L',
     figure: ['plcTotal'],
-    opens: 'combined',
-    query: { pl: 1 },
     sums: ['pl', 'Balances', 'Profit & Loss'],
   },
   {

@@ -108,26 +108,18 @@ test('Home works by keys', async () => {
   await Promise.all([page.waitForNavigation(), alt(page, 't')])
   expect(new URL(page.url()).pathname).toBe('/customer')
 
-  const home = page.url().replace('customer', 'home')
-  await page.goto(home)
-  await page.locator('#plcWidget.opens').click()
-  await page.waitForSelector('#btnPL[aria-selected=true]') // the page opens with the profit and loss account
-
   cloud.misbehave('getDashboardWidgets', 'far')
-  await page.goto(home)
+  await page.goto(page.url().replace('customer', 'home'))
   await alt(page, 't') // the tile isn't there yet
   await page.waitForFunction(() => location.pathname === '/customer')
 })
 
-test.each([
-  ['z', '/daybook'],
-  ['3', '/ledger_account'],
-])('Alt+%s waits until the user’s right to %s is known, which is later than Home’s tiles', async (key, path) => {
+test('Alt+3 waits until the user’s right to the ledger is known, which is later than Home’s tiles', async () => {
   const { page, cloud, origin } = await openScreen('login')
   cloud.misbehave('getMenuAccess', 'far')
   await page.goto(`${origin}/home`)
-  await alt(page, key)
-  await page.waitForFunction(path => location.pathname === path, {}, path)
+  await alt(page, '3')
+  await page.waitForFunction(() => location.pathname === '/ledger_account')
 })
 
 test('the maker’s active notices run across Home, and scripts in them are removed', async () => {

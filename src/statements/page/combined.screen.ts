@@ -190,5 +190,4 @@ publishSectionFiles()
 await years
 await load()
 if (left?.section && hasPages) activate(left.section)
-else if (new URLSearchParams(location.search).has('pl')) activate('sectionPL')
 if (left && hasPages) await pages.resume(left)

@@ -108,12 +108,14 @@ test('a cell that an add-on writes has no blank line at its edges or beside a bl
 })
 
 test('a company that has earned and spent nothing yet reads that there is no data', async () => {
-  const { page } = await openScreen('combined?pl', { company: 'NIVRA3' })
+  const { page } = await openScreen('combined', { company: 'NIVRA3' })
+  await page.locator('#btnPL').click()
   await page.waitForSelector('#sectionPL ::-p-text(There is no data for the selected period.)')
 })
 
 test('a press on a school’s fees says so when they can’t be read', async () => {
-  const { page, cloud } = await openScreen('combined?pl', { company: 'NIVRA4' })
+  const { page, cloud } = await openScreen('combined', { company: 'NIVRA4' })
+  await page.locator('#btnPL').click()
   await page.waitForSelector('#sectionPL .account-total.last')
   cloud.misbehave('getSchoolFeeBreakup_desk', 'refuse', 1)
   const fees = '#sectionPL tr.opens ::-p-text(Fee)'
