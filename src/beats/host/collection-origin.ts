@@ -1,9 +1,10 @@
 // The collection of a salesman from which a receipt is made.
 import { billing } from '../../billing/operations.ts'
-import type { UserCloud } from '../../core/host/cloud.ts'
+import type { Cloud, UserCloud } from '../../core/host/cloud.ts'
+import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { compareMoney } from '../../toolkit/rules/inr.ts'
 import type { Origin } from '../../trade/host/origins.ts'
-import type { CollectionOrigin } from '../../trade/rules/origins.ts'
+import type { CollectionOrigin, Origins } from '../../trade/rules/origins.ts'
 import { beats } from '../operations.ts'
 
 const posting = 2
@@ -30,4 +31,14 @@ export const collection: Origin<CollectionOrigin> = {
       return "The customer's bills have changed since this window was opened. Nothing was booked: close it and post the collection again."
   },
   close: (cloud, { id, org_bank_id }, group_id) => cloud.send(beats.beatCollectionPosted, { id, group_id, org_bank_id }),
+}
+
+/**
+ * Returns the handler that marks a collection as posted when the user says so. If a receipt saved on this PC still lacks that mark, this completes the receipt's
+ * save, which would otherwise stay in the list of unfinished ones.
+ */
+export const markedByUser = (unfinished: Unfinished, cloud: Pick<Cloud, 'asNow'>) => async (asked: { id: number }) => {
+  const receipts = unfinished.begun<{ origins?: Origins }>('receipts')
+  const own = receipts.find(receipt => receipt.id && receipt.asked?.origins?.collection?.id === asked.id)
+  return own ? unfinished.complete(own.name) : cloud.asNow().must(beats.beatCollectionPosted, asked)
 }

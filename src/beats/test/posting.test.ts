@@ -22,21 +22,21 @@ async function collected() {
   const [visit] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM beat_visit')
   const id = await db.insert('beat_collection', { visit_id: visit!.id, cus_id, coll_date, amount: 2000, pay_mode: 2, ref_no: 'UTR77' })
   const claim = async () => (await db.query<{ post_stat: number; group_id: number }>('SELECT post_stat, group_id FROM beat_collection WHERE id = ?', id))[0]!
+  const row = `#collPane tr[data-rk="collection:${id}"]`
   const open = async () => {
     await page.waitForSelector('#collPane tr[data-rk]')
     await press(page, 'Alt+G')
-    const row = `#collPane tr[data-rk="collection:${id}"]`
     await page.locator(row).hover()
     await page.locator(`${row} [data-action=post]`).click()
     await page.waitForSelector('#fullSettlementModal.show')
   }
   const said = (text: string) => page.waitForSelector(`.swal2-popup ::-p-text(${text})`)
   const advances = () => db.query<{ rem_adv_amt: number }>('SELECT rem_adv_amt FROM adv_pay WHERE cus_id = ? AND del_flag = 0', cus_id)
-  return { ...nivra, db, cus_id, id, claim, open, said, advances, owed: () => pending(db, 'sale', { party: cus_id }) }
+  return { ...nivra, db, cus_id, id, row, claim, open, said, advances, owed: () => pending(db, 'sale', { party: cus_id }) }
 }
 
 test('collected money is posted only once when the answer got lost, and what no bill needs becomes an advance', async () => {
-  const { page, cloud, claim, open, said, advances, owed } = await collected()
+  const { page, cloud, row, claim, open, said, advances, owed } = await collected()
   await open()
   const shares = await page.$$eval('#fs_invoice_body input', boxes => boxes.map(box => (box as HTMLInputElement).value.replace(',', '')))
   expect([shares, await page.$eval('#fs_extra', extra => extra.textContent)]).toEqual([['800.00', '900.00'], '₹ 300.00'])
@@ -70,6 +70,14 @@ test('collected money is posted only once when the answer got lost, and what no 
   expect([await owed(), await advances(), (await claim()).post_stat]).toMatchObject([[], [{ rem_adv_amt: 300 }], 2])
   await page.keyboard.press('Enter')
   await page.waitForSelector('#fullSettlementModal', { hidden: true })
+
+  // The mark that the user adds completes the receipt's save, which knows its group.
+  await page.locator('#collState').fill('2')
+  await page.locator(`${row} td`).hover()
+  await page.locator(`${row} [data-action=posted]`).click()
+  await said('Mark as posted?')
+  await page.keyboard.press('Enter')
+  await expect.poll(claim).toMatchObject({ post_stat: 1, group_id: expect.toSatisfy(Boolean) })
 })
 
 test('money that is collected on 1 April, before the new financial year is added, is posted on the last day that takes entries', async () => {

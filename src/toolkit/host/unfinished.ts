@@ -450,8 +450,8 @@ export function openUnfinished(
 
     /** The requests of this company's unfinished saves of a kind, where anything has arrived or may have. */
     begun: <Asked>(kind: string) =>
-      ofCompany(session.getSecureCode()).flatMap(({ record: { now } }) =>
-        now.kind === kind && now.notes.length > 0 ? { draft: now.draft, asked: (now.own as { asked?: Asked }).asked } : [],
+      ofCompany(session.getSecureCode()).flatMap(({ record: { name, now } }) =>
+        now.kind === kind && now.notes.length > 0 ? { name, id: now.id, draft: now.draft, asked: (now.own as { asked?: Asked }).asked } : [],
       ),
 
     /** Notes that a window shows another page: the save that it worked on is in the list from now on. */
