@@ -225,6 +225,11 @@ export function pendingScreen({
   page.list.body.addEventListener('keydown', event => {
     if (tabStays && event.key === 'Tab' && (event.target as Element).matches('[data-action=settle]')) event.preventDefault()
   })
+  // From the boxes above, Tab leads to the first group, and only then to its button.
+  page.list.body.addEventListener('focusin', ({ target, relatedTarget: from }) => {
+    const isFirst = target === page.list.body.querySelector('[data-action=settle]')
+    if (isFirst && (target as Element).matches(':focus-visible') && (from as Element | null)?.matches('#to_date')) page.cursor.markRow()
+  })
   the<HTMLInputElement>('#customerSearch').addEventListener('input', ({ target }) => {
     typed = (target as HTMLInputElement).value.trim().toLowerCase()
     drawSearched() // the list isn't drawn anew when it has all that is searched for

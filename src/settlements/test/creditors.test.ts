@@ -197,6 +197,9 @@ test('the cursor stops at the last group, but goes from its button to the first;
   await page.waitForSelector('.pending-list tr.current')
   for (const key of ['Enter', 'ArrowRight', 'ArrowDown', 'Enter'] as const) await page.keyboard.press(key)
   expect(await open()).toBe(2) // suppliers stay open beside each other
+  await page.focus('#to_date')
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter'] as const) await page.keyboard.press(key) // past day, month and year
+  expect(await open()).toBe(1) // the first group, and not its button
   await alt(page, 'v')
   await page.waitForSelector('.pending-list tr.current ::-p-text(Manjunatha Estates)')
   await page.keyboard.press('ArrowRight')
