@@ -17,6 +17,9 @@ const isTypedInto = 'input:not([type=checkbox], [type=date], [type=search])'
 const isScanBeside = (box: Element | null, burst: Burst, at: number, pace?: number) =>
   isScan(burst, at, box?.matches('[type=date]') ? 9 : 8, pace) || (!box?.matches(isTypedInto) && isScan(burst, at, 4, 40))
 
+/** The keys by which a person edits. Others without a character, such as End or Caps Lock, may be what a scanner ends its codes with. */
+const edits = new Set(['Backspace', 'Delete', 'ArrowLeft', 'ArrowRight', 'Tab'])
+
 /** How long after a code an Enter is still the scanner's: after its code was taken; and after an Enter, when a line feed may follow that reads as another. */
 const enterFollows = 500
 const feedFollows = 100
@@ -116,7 +119,7 @@ export function whenScanned(
   function heard(event: KeyboardEvent) {
     const { key, repeat, timeStamp } = event
     const at = event.target as Element
-    if (event.ctrlKey || event.altKey || event.metaKey || key === 'Shift' || key === 'Enter') return
+    if (event.ctrlKey || event.altKey || event.metaKey || (key.length > 1 && !edits.has(key))) return
     clearTimeout(quiet)
     resume(timeStamp)
     if (isPast(burst, timeStamp)) fellQuiet()
