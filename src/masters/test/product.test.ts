@@ -476,6 +476,10 @@ test('add-ons and arrows move the cursor through the steps of the form, also fro
   await step(1)
   await page.keyboard.press('Shift')
   expect(await after('moveNext(getQuickFormNavigableElements().find(({ id }) => id === "uom_id"))')).toBe('tax_id')
+  await step(1)
+  await page.focus('[data-for=uom_id]')
+  await page.keyboard.press('Enter') // by key the next step opens, whatever was clicked before
+  expect(await now()).toBe('tax_id')
   await step(3)
   expect(await after('moveNext(document.getElementById("saveBtn"))')).toBe('low_stock_qty')
   const last = await after('getQuickFormNavigableElements().at(-2).focus()')

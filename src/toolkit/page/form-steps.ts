@@ -98,8 +98,8 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   }
 
   let byPointer = false
-  const signal = untilEnd()
-  for (const type of ['pointerdown', 'keydown']) document.addEventListener(type, () => void (byPointer = type === 'pointerdown'), { capture: true, signal })
+  document.addEventListener('pointerdown', () => void (byPointer = true), { capture: true, signal: untilEnd() })
+  addKeys([{ key: '*', layer: 'first', act: () => (byPointer = false) }])
 
   /** The next field of the step. After its last one the next step opens; on the last step it is the button that saves. */
   function onward(from: HTMLElement) {
