@@ -60,6 +60,7 @@ export function productCode(form: Pick<RecordForm<Coded>, 'box' | 'showField'>, 
     const { prod_code } = name().trim() ? await ask('suggestProdCode', { prod_name: name().trim() }) : { prod_code: '' }
     if (turn !== asked || !follows) return
     box().value = prod_code
+    if (box() === document.activeElement) box().select() // what the user types replaces it
     say(prod_code && 'Suggested — keep it or type your own.')
   }
   const later = (work: () => unknown, rest: number) => {
