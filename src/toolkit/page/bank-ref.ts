@@ -10,6 +10,7 @@ import { putBeside } from './beside.ts'
 import { focusQuietly } from './controls.ts'
 import { the } from './dom.ts'
 import { ignoreSecondClick } from './double-tap.ts'
+import { tabRound } from './focus-flow.ts'
 import { addKeys, toFocus } from './keys.ts'
 import { publish } from './publish.ts'
 import { watch, watchAttribute } from './watch.ts'
@@ -137,6 +138,7 @@ export function installBankRef() {
       },
     },
   ])
+  tabRound(() => opened?.box, 'popup')
   // Seen before the page's own handlers: a save button that is pressed while the box is open sends what was typed.
   addEventListener(
     'mousedown',

@@ -10,7 +10,6 @@
 // The first step counts that matches the field and names the key. Buttons and text areas have none: Enter is theirs. In a form without steps, Enter leads from
 // box to box by itself, and Shift+Enter back.
 import { firstUsable, usable } from './controls.ts'
-import { the } from './dom.ts'
 import { keyName } from './key-name.ts'
 import { addKeys, type Layer } from './keys.ts'
 import { atEnd } from './lifetime.ts'
@@ -106,7 +105,7 @@ export function goOnFromChoice(box: HTMLInputElement) {
  * the cursor was nowhere.
  */
 export function installForms() {
-  tabKeys('dialog', topModal)
+  tabRound(topModal, 'dialog')
   addEventListener('keydown', event => {
     const box = event.target as HTMLInputElement
     const name = keyName(event)
@@ -130,8 +129,8 @@ const isUntickedChoice = (stop: HTMLElement) =>
   !stop.checked &&
   (stop.form ?? document).querySelector(`[type=radio][name="${CSS.escape(stop.name)}"]:checked`) !== null
 
-/** Makes Tab lead from the last control of a `part` to the first, and Shift+Tab the other way round. */
-function tabKeys(layer: Layer, part: () => HTMLElement | undefined) {
+/** Keeps Tab within a part of the page, while `part` returns one: Tab leads from its last control to the first, and Shift+Tab the other way round. */
+export function tabRound(part: () => HTMLElement | undefined, layer: Layer = 'screen') {
   const round = (back: boolean) => () => {
     const stops = [...(part()?.querySelectorAll<HTMLElement>(tabStops) ?? [])].filter(stop => stop.tabIndex >= 0 && usable(stop) && !isUntickedChoice(stop))
     stops.sort((one, other) => readingOrder(one) - readingOrder(other))
@@ -147,9 +146,6 @@ function tabKeys(layer: Layer, part: () => HTMLElement | undefined) {
     { key: 'Shift+Tab', layer, act: round(true) },
   ])
 }
-
-/** Keeps Tab within a part of the page. `within`: the selector of that part. */
-export const tabRound = (within: string) => tabKeys('screen', () => the(within))
 
 // Cells are boxes in the rows of a table. `data-index` has the row's number, `data-field` the field's name.
 

@@ -45,6 +45,8 @@ test('in a pop-up the box keeps the cursor, and Esc closes only the box', async 
   await page.keyboard.press('Enter')
   expect([await forSave(page, 1, 'fs_bankDropdown'), await page.evaluate(() => document.activeElement!.id)]).toEqual(['UTR 9', 'fs_bankDropdown'])
   await page.keyboard.type('+')
+  for (let press = 0; press < 3; press++) await page.keyboard.press('Tab')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('bankRefNo')
   await page.keyboard.press('Escape')
   expect([await page.$('.bank-ref-box'), await page.$('#settle.show')]).toEqual([null, expect.anything()])
 })

@@ -46,7 +46,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
     { at: '[data-field]', Enter: inRow(cells, product), ArrowUp: above(product), ArrowDown: below },
     { at: 'input, select', Enter: along(`input:not([type=checkbox]), #addItemBtn, ${generate}`) },
   ])
-  tabRound('#page')
+  tabRound(() => the('#page'))
 
   async function removeHere() {
     const index = table.here!

@@ -3,6 +3,7 @@
 import { putBeside } from '../../toolkit/page/beside.ts'
 import { focusQuietly, takeTyped } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
+import { tabRound } from '../../toolkit/page/focus-flow.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -79,4 +80,5 @@ export function showQuantityCalculator(bill: Bill) {
       },
     },
   ])
+  tabRound(() => (box.contains(document.activeElement) ? box : undefined), 'popup')
 }
