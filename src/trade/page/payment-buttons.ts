@@ -76,6 +76,7 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     } else {
       reopen()
       if (cursor instanceof HTMLElement) focusQuietly(cursor)
+      if (cursor instanceof HTMLInputElement) cursor.select() // what the user types replaces the wrong amount
     }
     return isPaid
   }
