@@ -130,7 +130,7 @@ export function journalLine(row: HTMLElement, begins: number, { choices, journal
     const next = { d: 1, b: 1, c: 0, t: 0, ' ': 1 - dr_cr }[event.key.toLowerCase()]
     if (next === undefined) return
     event.preventDefault()
-    setSide(next)
+    if (!event.repeat) setSide(next)
   })
   for (const box of row.querySelectorAll<HTMLInputElement>('[data-side]')) {
     box.addEventListener('input', changed)
