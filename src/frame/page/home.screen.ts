@@ -235,6 +235,7 @@ addKeys([
         tile.business === undefined, // only some companies have the others
       ),
     ),
+  { key: 'Ctrl+S', act: () => {} }, // it would press Alt+S, which opens Sales here
   ...arrows.map(key => ({ key, when: withFocus, act: () => move(key) })),
   { key: 'Enter', when: () => document.activeElement?.matches('.tile') ?? false, act: () => (document.activeElement as HTMLElement).click() },
 ])
