@@ -47,6 +47,10 @@ test('Alt and a letter press the matching control of the screen', async () => {
     await press(page, keys)
     expect([keys, await focused(page), await seen()]).toEqual([keys, focus, done])
   }
+  await page.keyboard.down('Alt')
+  for (let held = 0; held < 3; held++) await page.keyboard.down('e')
+  for (const key of ['e', 'Alt'] as const) await page.keyboard.up(key)
+  expect(await seen()).toBe('toExcel') // once, however long it is held
   await page.focus('#qty')
   await press(page, 'Alt+r')
   expect(await seen()).toBe('gone')

@@ -140,6 +140,9 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
 const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
   repeat && key === 'Enter' && !(target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable)
 
+/** True while Alt and a letter are held down. They would go back through several pages, or switch between two views over and over. */
+const isHeldAction = (event: KeyboardEvent) => event.repeat && /^Alt\+[A-Z]$/.test(keyName(event))
+
 /** Takes the cursor out of a box that was just hidden: the browser does so only when it draws again, and the next key isn't meant for that box. */
 function leaveHidden() {
   if (document.activeElement?.checkVisibility() === false) leaveBox(document.activeElement)
@@ -147,7 +150,7 @@ function leaveHidden() {
 
 function route(event: KeyboardEvent) {
   if (!event.key || event.isComposing) return // filled in by the browser; a letter still being composed
-  if (isHeldEnter(event)) return consume(event)
+  if (isHeldEnter(event) || isHeldAction(event)) return consume(event)
   leaveHidden()
   const name = keyName(event)
   let kept = false
