@@ -99,6 +99,9 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     list.whenDrawn(() => void (turnedAt = -1))
   }
 
+  /** The control to which ↑ has led from the first row. */
+  let above: Element | null = null
+
   function step(by: number) {
     const now = current()
     const from = turnedAt
@@ -116,6 +119,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (!out) return
     mark(undefined)
     out()
+    if (by < 0) above = document.activeElement
   }
 
   /** The last row of the list, or the first when `by` is below 0; also one that isn't built yet. */
@@ -184,7 +188,8 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     if (!key || event.defaultPrevented || closedByKey() || !active() || inTextBox() || rows().length === 0) return
     if (!current() && !begins.includes(event.key)) return
     if (pointed()?.matches('.row-more') && /^(Arrow(Up|Down)|Page)/.test(event.key)) return consume(event) // ← leads back to the rows first
-    if (!current() && event.key === 'ArrowUp' && document.activeElement?.role === 'tab') return // above the first row is the tab, and nothing above it
+    const { activeElement: at } = document
+    if (!current() && event.key === 'ArrowUp' && (at?.role === 'tab' || (at === above && at !== document.body))) return // nothing is above it
     const button = document.activeElement instanceof HTMLButtonElement && !pointed() ? document.activeElement : null
     if (button && (event.key === 'Enter' || event.key === ' ')) return // it presses the button
     if (begins.includes(event.key)) leaveBox(button ?? document.activeElement?.closest('[type=checkbox]') ?? null) // from now on Enter is for the row
