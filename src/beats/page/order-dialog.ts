@@ -127,6 +127,7 @@ export function orderDialog(day: DayState) {
       { at: '#specialNote', Enter: '#saveOrder' },
     ])
     const removeHere = () => {
+      takeTyped() // otherwise the line that moves up would get it
       order.removeLine(table.here!)
       box.focus()
     }

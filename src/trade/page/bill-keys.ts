@@ -1,6 +1,6 @@
 // The bill without a mouse: what the keys do, and the way of the cursor by Enter, arrows and Tab.
 import { myPages } from '../../frame/page/my-pages.ts'
-import { rendered } from '../../toolkit/page/controls.ts'
+import { rendered, takeTyped } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { above, along, below, focusFlow, inRow, tabRound } from '../../toolkit/page/focus-flow.ts'
 import { go, isBuilt } from '../../toolkit/page/go.ts'
@@ -50,6 +50,7 @@ export function installBillKeys(bill: Bill, table: ItemTable, productBox: Produc
 
   async function removeHere() {
     const index = table.here!
+    takeTyped() // otherwise the line that moves up would get it
     const line = bill.now.lines[index]!
     const isSure = !payments || (await ui.ask({ title: 'Remove item?', text: line.prod_name, yes: 'Remove', no: 'Cancel', icon: 'warning' }))
     const place = bill.placeOf(line)
