@@ -246,12 +246,13 @@ test('what a quick hand types is no code: a name behind other words, and an amou
 })
 
 test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays', async () => {
-  const { page, type, alt, at, bill, scan, code } = await openCounter({ customer: 'gps' })
+  const { page, type, at, bill, scan, code } = await openCounter({ customer: 'gps' })
   await scan((await code('Maggi'))[0]!.barcode)
   await bill(1, 1)
   await page.click('[data-field=prod_price]')
   await type('59')
-  await alt('3')
+  for (const key of ['Alt', '3', '3'] as const) await page.keyboard.down(key) // held, it switches once
+  for (const key of ['3', 'Alt'] as const) await page.keyboard.up(key)
   await at('[data-field=prod_price]')
   expect((await bill(1, 1))[0]).toMatchObject({ prod_price: 59 })
   expect(await page.evaluate(() => (window as unknown as { GstPriceMode: { get(): number } }).GstPriceMode.get())).toBe(1)
