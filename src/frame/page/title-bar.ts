@@ -79,8 +79,7 @@ export function addTitleIcon({ id, icon, title, press, key, badge, before, later
   const button = the<HTMLButtonElement>(`#${id}`)
   if (later) known.read(placeOf(button)) === 'shown' ? button.classList.add('awaited') : (button.hidden = true)
   button.addEventListener('click', press)
-  if (key)
-    addKeys([{ key, says: title, layer: 'frame', when: () => !button.hidden && !button.classList.contains('awaited'), act: ({ repeat }) => repeat || press() }])
+  if (key) addKeys([{ key, says: title, layer: 'frame', when: () => !button.hidden && !button.classList.contains('awaited'), act: () => press() }])
   return button
 }
 

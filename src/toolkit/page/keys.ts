@@ -140,8 +140,11 @@ function answerOf(row: KeyRow, event: KeyboardEvent) {
 const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
   repeat && key === 'Enter' && !(target instanceof HTMLTextAreaElement || (target as HTMLElement).isContentEditable)
 
-/** True while Alt and a letter or digit are held down. They would go back through several pages, or switch between two views over and over. */
-const isHeldAction = (event: KeyboardEvent) => event.repeat && /^Alt\+[A-Z\d]$/.test(keyName(event))
+/**
+ * True while the keys of an action are held down. They would go back through several pages, switch between two views over and over, or save the empty form after
+ * a saved one.
+ */
+const isHeldAction = (event: KeyboardEvent) => event.repeat && /^(Alt\+(Shift\+)?[A-Z\d]|Ctrl\+S)$/.test(keyName(event))
 
 /** Takes the cursor out of a box that was just hidden: the browser does so only when it draws again, and the next key isn't meant for that box. */
 function leaveHidden() {
