@@ -192,6 +192,9 @@ test('the cursor stops at the last group, but goes from its button to the first;
   const open = () => page.$$eval('.pending-list [aria-expanded=true]', heads => heads.length)
   await page.keyboard.press('Enter')
   expect(await open()).toBe(1) // in place of the last one
+  for (let held = 0; held < 2; held++) await page.keyboard.down('Space')
+  await page.keyboard.up('Space')
+  expect(await open()).toBe(0) // closed once, however long the key is held
   await alt(page, 'u')
   await page.waitForSelector('.pending-list th ::-p-text(Supplier)')
   await page.waitForSelector('.pending-list tr.current')

@@ -144,7 +144,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     return box.scrollLeft !== before
   }
 
-  const keys: Record<string, () => unknown> = {
+  const keys: Record<string, (event?: KeyboardEvent) => unknown> = {
     ArrowDown: () => step(1),
     ArrowUp: () => step(-1),
     PageDown: () => step(leap),
@@ -177,7 +177,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
       if (!pointed()) return toHead()
       mark(current()!)
     },
-    ' ': () => (foldsInPlace ? keys.Enter!() : false),
+    ' ': event => (foldsInPlace ? event?.repeat || keys.Enter!() : false),
   }
   /** The keys that also work while no row is marked. */
   const begins = ['ArrowDown', 'ArrowUp', 'Home', 'End', ...(staysOnPage ? ['PageDown', 'PageUp'] : [])]
@@ -193,7 +193,7 @@ export function listCursor<Row>(list: ListTable<Row>, options: ListCursorOptions
     const button = document.activeElement instanceof HTMLButtonElement && !pointed() ? document.activeElement : null
     if (button && (event.key === 'Enter' || event.key === ' ')) return // it presses the button
     if (begins.includes(event.key)) leaveBox(button ?? document.activeElement?.closest('[type=checkbox]') ?? null) // from now on Enter is for the row
-    if (key() !== false) consume(event)
+    if (key(event) !== false) consume(event)
   }
   document.addEventListener('keydown', pressed)
 
