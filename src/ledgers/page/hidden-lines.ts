@@ -44,12 +44,15 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, hidde
   const current = () => sheet.list.rowOf(currentRow())
   const toggle = (line: Line) => void (picked.delete(line) || picked.add(line))
 
-  function select() {
+  /** The line that a key has selected last, or taken out. */
+  let toggled: Line | undefined
+
+  function select({ repeat }: KeyboardEvent) {
     if (!currentRow()) sheet.cursor.markRow()
     const row = currentRow()
     const line = current()
-    if (!row || !line) return
-    toggle(line)
+    if (!row || !line || (repeat && line === toggled)) return // at the end of the list a held key stops
+    toggle((toggled = line))
     mark()
     const next = sheet.list.beside(row, 1)
     if (next) sheet.cursor.markRow(next.dataset.rk)
@@ -89,7 +92,7 @@ export function addLineHiding(sheet: ReturnType<typeof ledgerSheet<Line>>, hidde
   /** The list of keys covers the lines: a key that closes it doesn't hide or show any. */
   const unlessCovered = (act: () => unknown) => (event: Event) => !hasClosedKeyList(event) && act()
   sheet.keys([
-    { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: () => inList() && select() },
+    { key: 'Ctrl+Enter', label: 'Select line', group: 'Row', act: event => inList() && select(event) },
     { key: 'Space', when: inList, act: select },
     { key: 'ArrowUp', when: () => inList() && !currentRow(), act: toLast },
     { key: 'Escape', when: () => !inBox() && pickedLines().length > 0, act: unpick },

@@ -193,7 +193,10 @@ test('lines of a ledger can be hidden and shown again, and the totals follow', a
   expect([await foot(), await count()]).toEqual([before, rows])
 
   // A selected line that a filter leaves out isn't hidden with the others.
-  await press(page, 'End', 'ArrowUp', 'Space', 'Space')
+  await press(page, 'End', 'ArrowUp')
+  for (let held = 0; held < 4; held++) await page.keyboard.down('Space') // selects both lines, and stops at the last one
+  await page.keyboard.up('Space')
+  expect(await page.$$eval('#bsVoucherRegisterBody .picked', lines => lines.length)).toBe(2)
   const number = await text(page, '#bsVoucherRegisterBody .picked td:nth-child(4)')
   await page.keyboard.down('Control')
   await press(page, 'f')
