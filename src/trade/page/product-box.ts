@@ -118,7 +118,7 @@ export function showProductBox(bill: Bill, table: ItemTable) {
   const prices: Prices = fees ? { Fee: 'prod_price' } : ladder(bill.facts.showMrp)
   const list = suggest<Found>(box, {
     id: 'productDropdown',
-    rows: search,
+    rows: typed => search(typed || (entry.product ? '' : box.value)), // the cursor may come back to a search
     text: product => product.prod_name,
     key: product => product.id,
     most: fees ? undefined : 50,
