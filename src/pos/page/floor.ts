@@ -103,6 +103,8 @@ function put(place: Element, { text }: Markup) {
 
 function draw() {
   if (!isOpen) return
+  const here = document.activeElement as HTMLElement
+  const { pill: onPill, table } = element!.contains(here) ? here.dataset : {}
   const { all, free, taken, amount } = floorSummary(floorRows(dining.now, does.own()))
   const source = does.source()
   the('h1', element).textContent = source ? `Shift ${source.tableName} to…` : 'Select a table'
@@ -119,11 +121,10 @@ function draw() {
   const tab = ([name, text]: (typeof pills)[number]) =>
     html`<button type="button" class="tab${name === pill && ' active'}" data-pill="${name}" aria-pressed="${String(name === pill)}">${text}</button>`
   put(the('#floorPills', element), html`${pills.map(tab)}`)
-  const here = (document.activeElement as HTMLElement | null)?.dataset
-  const table = element!.contains(document.activeElement) ? here?.table : undefined
   drawAreas(sections())
-  // If a table's parties have changed, it has new cards: the cursor goes back to this table.
-  if (table && document.activeElement === document.body) the('.areas', element).querySelector<HTMLElement>(`[data-table="${table}"]`)?.focus()
+  // What was drawn anew gets the cursor back: a pill, or a table, which has new cards when its parties have changed.
+  const back = onPill ? `[data-pill="${onPill}"]` : table && `.areas [data-table="${table}"]`
+  if (back && document.activeElement === document.body) element!.querySelector<HTMLElement>(back)?.focus()
 }
 dining.whenTold(draw)
 
