@@ -22,10 +22,11 @@ export function walkTiles(tiles: () => HTMLElement[], search: HTMLElement | unde
   const isOnTile = () => isHere() && tiles().includes(document.activeElement as HTMLElement)
   addKeys([
     ...Object.entries(ways).map(([key, by]) => ({ key, when: isOnTile, act: () => walk(by) })),
-    // These keys lead to the first tile, from the search or when nothing has the cursor.
+    // These keys lead to the first tile from the search, ↓ also from the buttons above the tiles and when nothing has the cursor.
     ...['ArrowDown', 'Enter'].map(key => ({
       key,
-      when: () => isHere() && (document.activeElement === search || (document.activeElement === document.body && key === 'ArrowDown')),
+      when: () =>
+        isHere() && (document.activeElement === search || (key === 'ArrowDown' && document.activeElement!.matches('body, .day button, .tabs button'))),
       act: () => tiles()[0]?.focus(),
     })),
   ])
