@@ -192,8 +192,9 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     begin()
     place()
     choice.empty()
+    partyBox.focus()
     const named = namedReturn(part.idIn)
-    if (!named) return partyBox.focus()
+    if (!named) return
     loading = load(() => readSaved(profile, named))
     await loading
   }

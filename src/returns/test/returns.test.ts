@@ -443,6 +443,16 @@ test('while a saved return is open, another customer who can’t be loaded leave
   expect(await value('#returnDate')).toBe(today(new Date()))
 })
 
+test('after a quantity of a saved return was corrected, the cursor is in the customer’s box', async () => {
+  const { page } = await openScreen('sales_return?editReturn=1')
+  await page.locator('#returnTableBody input').click()
+  await press(page, 'Alt+g')
+  await page.waitForSelector('#retCash:focus')
+  await press(page, 'Alt+s')
+  await page.waitForSelector('.toasts ::-p-text(Sales Return Completed)')
+  await page.waitForSelector('#customerSearch:focus')
+})
+
 test('a return of all that is there, whose answer got lost, is not saved twice, and a refund that was cut off is completed from the list', async () => {
   const { page, cloud, origin } = await openScreen('purchase_return')
   const db = cloud.books()
