@@ -48,7 +48,7 @@ export async function listPopup<Row>({ id, title, wide, about, note, list: liste
   document.body.append(modal)
   const list = listTable<Row>({ grows: true, ...listed, into: the('.popup-list', modal) })
   const { search } = listed
-  const cursor = listCursor(list, { search, leave: () => search?.focus(), open })
+  const cursor = listCursor(list, { search, leave: search && (() => search.focus()), open })
   if (entries instanceof Promise) void list.read(entries)
   else list.show(entries)
   for (const { id, act } of buttons) {
