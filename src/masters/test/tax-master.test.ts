@@ -43,6 +43,7 @@ test('taxes are added, renamed, switched off and deleted by keys and mouse, and 
   await page.keyboard.press('Escape')
   await closed()
   expect(await (await row('Luxury')).$eval('[role=switch]', box => (box as HTMLInputElement).checked)).toBe(true)
+  expect(await (await row('Luxury')).evaluate(row => row === document.activeElement)).toBe(true) // it has the keys
   await turn()
   await told('Make "Luxury" inactive?')
   await page.keyboard.press('y')

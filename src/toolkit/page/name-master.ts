@@ -338,6 +338,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
   /** Deletes a name. The cursor goes on to the one that takes its place. */
   async function remove(row: Row) {
     const line = lineOf(row.id)
+    line?.focus() // it has the keys, also when its button was clicked and the answer is no
     const beside = line && (list.beside(line, 1) ?? list.beside(line, -1))
     const other = beside && list.rowOf(beside)
     if (!(await removeName(master, names, row))) return
@@ -356,6 +357,7 @@ export function mountNames<Row extends NameRow, Rows>(root: HTMLElement, master:
     if (!row || box.type !== 'checkbox') return
     const on = box.checked
     box.checked = !on // the switch shows what is stored
+    lineOf(row.id)?.focus() // the row has the keys
     void switchName(master, names, row, on)
   })
 
