@@ -155,10 +155,13 @@ test('what an add-on sets for a standard key comes before the screen’s own act
   await page.evaluate(() => {
     document.querySelector('#page')!.insertAdjacentHTML('beforeend', '<button data-kbd="new" onclick="document.title = \'Marked\'">Another</button>')
     const { KBNav } = window as unknown as { KBNav: { register: (targets: object) => void } }
-    KBNav.register({ new: null })
+    KBNav.register({ new: null, add: () => (document.title += '+') })
   })
   await press(page, 'Alt+n')
   expect(await page.title()).toBe('Marked')
+  for (const key of ['Alt', 'a', 'a', 'a'] as const) await page.keyboard.down(key) // held, it adds again and again
+  for (const key of ['a', 'Alt'] as const) await page.keyboard.up(key)
+  expect(await page.title()).toBe('Marked+++')
 })
 
 test('a key that an add-on sets anew no longer does what it did, and a control that isn’t there leaves all other keys as they are', async () => {
