@@ -324,9 +324,9 @@ addKeys([
   {
     key: 'Delete',
     when: () => isCreating() && isAtLine(),
-    act() {
+    act({ repeat }: KeyboardEvent) {
       const line = lines.rowOf(lines.body.querySelector('tr.current'))
-      if (line) remove(line)
+      if (line && !repeat) remove(line) // held down, it would empty the cart
     },
   },
   {

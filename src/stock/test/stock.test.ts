@@ -176,6 +176,24 @@ test('goods can be moved to another place by keys alone, and no more than the st
   expect(await disagreements(db)).toEqual([])
 })
 
+test('Delete held down takes one line out of a transfer, not all', async () => {
+  const { page } = await openScreen('stocktransfer')
+  for (const [place, name] of ['salt', 'colgate'].entries()) {
+    await page.focus('#productSearchTransfer')
+    await page.keyboard.type(name, { delay: 60 })
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('#qtyInputTransfer:focus')
+    await page.keyboard.type('1')
+    await page.keyboard.press('Enter')
+    await page.waitForSelector(`#transferCartBody tr[data-rk]:nth-child(${place + 1})`)
+  }
+  await page.focus('#addTransferItemBtn')
+  await page.keyboard.press('ArrowDown')
+  for (let held = 0; held < 3; held++) await page.keyboard.down('Delete')
+  await page.keyboard.up('Delete')
+  expect(await page.$$eval('#transferCartBody tr[data-rk]', lines => lines.length)).toBe(1)
+})
+
 test.runIf(today(new Date()) < '2027-03-31')(
   'a transfer refused because a new year has begun keeps its goods, and can be saved under the new date',
   async () => {
