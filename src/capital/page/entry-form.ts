@@ -95,8 +95,15 @@ export const saveWhenPaid = (form: string, amount: string) =>
     return whole > 0 && roundMoney(cash + bank) === whole && (id !== 'in_cash' || bank === 0)
   })
 
-/** Makes Esc empty the form wherever the cursor is, as its Cancel button does. */
-export const emptyOnEsc = () => void addKeys([{ key: 'Escape', when: () => !topModal(), act: () => the('#cancelBtn').click() }])
+/** Adds the keys of the reserve funds: Esc empties the form wherever the cursor is, as its Cancel button does; ← on the first tab and → on the last stay there. */
+export function fundKeys() {
+  const isOn = (tab: string) => () => document.activeElement?.matches(`.tab:${tab}-child`) === true
+  addKeys([
+    { key: 'Escape', when: () => !topModal(), act: () => the('#cancelBtn').click() },
+    { key: 'ArrowLeft', when: isOn('first'), act: () => {} },
+    { key: 'ArrowRight', when: isOn('last'), act: () => {} },
+  ])
+}
 
 /** Reads the list, and opens the entry that the address names. A new entry begins with the choices of its first select on show. */
 export async function beginEntries({ reload, openNamed }: Pick<RecordPage<{ id: number }>, 'reload' | 'openNamed'>) {

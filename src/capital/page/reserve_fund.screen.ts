@@ -8,7 +8,7 @@ import { recordForm } from '../../toolkit/page/record-form.ts'
 import { rupees } from '../../toolkit/rules/inr.ts'
 import { dateBox, setToday, voucherPage } from '../../vouchers/page/voucher-page.ts'
 import type { FundTransToSave, ReserveFundTrans } from '../operations.ts'
-import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
+import { fundKeys, saveOnEnter } from './entry-form.ts'
 
 type Typed = Pick<FundTransToSave, 'id' | 'fund_id'> & { fund_amt: number | string | null }
 const noFund = { value: '', text: 'Select Reserve Fund' } as const
@@ -98,6 +98,6 @@ const page = voucherPage<ReserveFundTrans, Typed & Pick<FundTransToSave, 'fund_d
   says: () => answered || 'Saved successfully!',
   remove: id => ask('deleteReserveFundTrans', { id }),
 })
-emptyOnEsc()
+fundKeys()
 await page.reload()
 await page.openNamed(async open => open())

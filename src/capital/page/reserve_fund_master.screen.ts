@@ -6,7 +6,7 @@ import { recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { doneOrWhy } from '../../vouchers/page/voucher-page.ts'
 import type { ReserveFund } from '../operations.ts'
-import { emptyOnEsc, saveOnEnter } from './entry-form.ts'
+import { fundKeys, saveOnEnter } from './entry-form.ts'
 
 let funds: readonly ReserveFund[] = []
 /** What the server has said to the last save. */
@@ -67,5 +67,5 @@ const page = recordPage<ReserveFund>({
   },
   remove: async ({ id }) => doneOrWhy(await ask('deleteReserveFundMaster', { id })),
 })
-emptyOnEsc()
+fundKeys()
 await page.reload()
