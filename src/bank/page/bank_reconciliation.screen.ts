@@ -98,6 +98,7 @@ function draw() {
 }
 function take({ store: fresh }: Changed) {
   if (fresh) store = fresh
+  drawer.close() // its line may be matched now, or gone
   draw()
 }
 

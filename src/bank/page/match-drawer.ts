@@ -230,6 +230,7 @@ export function matchDrawer({
       drawer.hidden = false
       draw()
     },
+    close: () => close(false),
     isOpen: () => line !== undefined,
   }
 }

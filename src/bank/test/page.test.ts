@@ -28,6 +28,8 @@ test('an accountant uploads the statement, matches most of it in one go and the 
   const before = await open()
   await page.waitForFunction(() => document.querySelector('#statementSide .bi-link-45deg'))
 
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('#matchPick:focus') // the suggestions may match this very line: the drawer closes then
   await page.keyboard.down('Alt')
   await page.keyboard.press('u')
   await page.keyboard.up('Alt')
