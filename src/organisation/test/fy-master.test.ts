@@ -16,6 +16,9 @@ test('another year is activated by keys, and the title bar shows it', async () =
     { fy: string },
   ]
   await onYear(page, now)
+  await page.click('h1')
+  await page.keyboard.press('ArrowUp') // back to the list
+  await onYear(page, now)
   await page.keyboard.press('ArrowUp') // the first row keeps the cursor
   await page.keyboard.press('Enter') // it is active already
   await page.keyboard.press('ArrowDown')
