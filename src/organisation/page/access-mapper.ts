@@ -110,9 +110,12 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
   }
   const changed = () => settle({ dirty: true }, 'Unsaved changes', 'warn')
   const ticks = (part = '') => [...content.querySelectorAll<HTMLInputElement>(`[data-part${part && `="${part}"`}]`)]
+  /** Draws the body anew. A cursor that was in it stays on the same tick box. */
   const show = (set: PermissionSet) => {
     shown = set
+    const at = ticks().indexOf(document.activeElement as HTMLInputElement)
     content.innerHTML = body(set).text
+    ticks()[at]?.focus({ preventScroll: true })
   }
 
   async function load(type?: number) {
