@@ -161,7 +161,7 @@ addKeys([
   },
   {
     key: 'ArrowLeft',
-    when: () => shown('#organisationList') && document.activeElement === document.body,
+    when: () => shown('#organisationList') && document.activeElement!.matches('body, .tab'),
     act() {
       page.openForm()
       openDetails()

@@ -172,7 +172,7 @@ test('← leads from the list into the form, also when another tab beside it was
   const { page } = await edited()
   await page.click('[data-part=godowns]')
   await page.click('[data-pane=organisationList]')
-  await page.evaluate(() => (document.activeElement as HTMLElement).blur())
+  await page.focus('[data-pane=organisationList]') // as → does
   await page.keyboard.press('ArrowLeft')
   await page.waitForSelector('#org_name:focus')
 })
