@@ -129,6 +129,7 @@ function showPane(tabs: readonly HTMLElement[], pane: string) {
     const on = tab.dataset.pane === pane
     tab.classList.toggle('active', on)
     tab.setAttribute('aria-selected', String(on))
+    tab.tabIndex = on ? 0 : -1 // ← and → lead to the others
     the(`#${tab.dataset.pane}`).hidden = !on
   }
   for (const boxes of document.querySelectorAll<HTMLElement>('[data-boxes]')) boxes.hidden = boxes.dataset.boxes !== pane
