@@ -148,5 +148,10 @@ export function beatList(into: HTMLElement, office: Office) {
       },
     ])
   const current = () => page.list.body.querySelector('tr.current')
-  return { shown: () => (reading ? undefined : page.load()) }
+  return {
+    shown() {
+      if (!reading) return page.load()
+      if (!form.hidden) the('#beatName', form).focus() // the beat that was begun before another tab was opened
+    },
+  }
 }

@@ -18,6 +18,7 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   await page.keyboard.type('Hunsur Road')
   await press(page, 'Alt+J')
   await press(page, 'Alt+N') // leads back to the beat that was begun
+  await page.waitForSelector('#beatName:focus')
   await page.locator('#shopSearch').click()
   for (const typed of ['kaveri', 'svt']) {
     await page.keyboard.type(typed)
