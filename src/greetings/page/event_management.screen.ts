@@ -1,6 +1,7 @@
 // The support team's calendar: India's festivals, and the greetings that every company gets for them.
 import { refusal, teamPage } from '../../consoles/page/team-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
+import { leaveBox } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -171,9 +172,15 @@ for (const part of [grid, list])
     const { day } = (target as Element).closest<HTMLElement>('[data-day]')?.dataset ?? {}
     if (day) select(day)
   })
-the('#prevMonth').addEventListener('click', () => turn(-1))
-the('#nextMonth').addEventListener('click', () => turn(1))
-the('#todayBtn').addEventListener('click', () => select(now))
+for (const [button, act] of [
+  ['#prevMonth', () => turn(-1)],
+  ['#nextMonth', () => turn(1)],
+  ['#todayBtn', () => select(now)],
+] as const)
+  the(button).addEventListener('click', ({ detail }) => {
+    if (detail > 0) leaveBox(the(button)) // pressed by the mouse: the arrow keys are the calendar's
+    act()
+  })
 the('#newEventBtn').addEventListener('click', () => form({}))
 for (const box of [monthBox, yearBox])
   box.addEventListener('change', () => {
