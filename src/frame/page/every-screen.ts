@@ -4,6 +4,7 @@ import { installAnotherDay } from '../../toolkit/page/another-day.ts'
 import { installBankRef } from '../../toolkit/page/bank-ref.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { installCurrencyBoxes } from '../../toolkit/page/currency-boxes.ts'
+import { installCutTexts } from '../../toolkit/page/cut-texts.ts'
 import { installDatePicker } from '../../toolkit/page/date-picker.ts'
 import { installDateRange } from '../../toolkit/page/date-range.ts'
 import { installEntryDates } from '../../toolkit/page/entry-dates.ts'
@@ -138,6 +139,7 @@ const installers: Installer[] = [
   ['amount boxes', installAmountBoxes],
   ['currency boxes', installCurrencyBoxes],
   ['shown texts', installShownTexts],
+  ['cut texts', installCutTexts],
   ['modals', installModals],
   ['standard keys', installStandardKeys],
   ['keys that add-ons have put on the rail', installRailKeys],

@@ -357,7 +357,6 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     if (button.matches('.row-more')) rowMenu(button, actions, row)
     else void actions.find(({ name }) => name === button.dataset.action)?.act(row)
   })
-  tellCutTexts(body)
 
   drawHead()
   const list: ListTable<Row> = {
@@ -464,12 +463,4 @@ function placeBeside<Row>(entries: readonly Entry<Row>[], place: number, by: num
     left--
   }
   return reached
-}
-
-/** Shows a text that is cut off in full under the mouse. */
-function tellCutTexts(body: HTMLElement) {
-  body.addEventListener('mouseover', ({ target }) => {
-    const cut = (target as Element).closest<HTMLElement>('.created, td .link, td, .party-name > span')
-    if (cut && cut.scrollWidth > cut.clientWidth) cut.title = cut.dataset.says ?? cut.textContent!.trim()
-  })
 }
