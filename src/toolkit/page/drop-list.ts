@@ -58,12 +58,12 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
     })
     made.addEventListener('mousedown', event => {
       event.preventDefault()
-      if (event.button === 0) press(event)
+      if (event.button === 0 && event.detail < 2) press(event) // the first press of a double click may have led to the next box, whose list is here now
     })
     made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
     box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
     made.style.minWidth = `${box.offsetWidth}px`
-    made.style.top = '100%' // outside the window until it has its place: the second press of a double click would take a row
+    made.style.top = '100%' // outside the window until it has its place: else it would lie over other boxes
     document.body.append(made)
     made.showPopover()
     opened = new AbortController()

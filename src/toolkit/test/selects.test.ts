@@ -31,6 +31,19 @@ test('a choice is found by typing and leads to the next field, and the select re
   expect([await shown(page, 'tax'), await said(page), await rows(page)]).toEqual(['18%', 'state_id=5;', []])
 })
 
+test('a double click on a choice chooses nothing in the next field, whose list has opened below the mouse', async () => {
+  const page = await open()
+  await page.addStyleTag({ content: '#form .inner { display: block }' }) // one field below the other
+  await page.click('[data-for=state_id]')
+  const kerala = await page.waitForSelector('.suggest-row::-p-text(Kerala)')
+  const { x, y } = await kerala!.clickablePoint()
+  await page.mouse.click(x, y)
+  await page.waitForFunction((x, y) => document.elementFromPoint(x, y)?.closest('.suggest-row')?.textContent?.startsWith('Chikk'), {}, x, y)
+  await page.mouse.down({ clickCount: 2 })
+  await page.mouse.up({ clickCount: 2 })
+  expect(await said(page)).toBe('state_id=4;')
+})
+
 test('a choice whose whole text is typed is taken, though others contain that text', async () => {
   const page = await open()
   await page.click('label[for=tax]')
