@@ -33,6 +33,10 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     search,
     record: row => `ledger:${places.get(row)}`,
     number: row => numbers.get(row),
+    regrouped(found) {
+      const left = new Set(found)
+      return folded.size > 0 ? entries(rows.filter(row => left.has(row))) : undefined
+    },
     grows: true,
     empty: 'No ledgers in this period',
     look: row => hasLedger(row) && 'opens',
@@ -51,21 +55,21 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
       html`<button type="button" class="fold" tabindex="-1" data-fold="${key}" aria-expanded="${String(!folded.has(key))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button><button
         type="button" class="category" tabindex="-1" data-category="${key}">${title}</button>`,
     )
-  const entries = (): readonly Entry<StatementRow>[] =>
-    grouped ? byCategory(rows).flatMap(category => [head(category), ...(folded.has(category.key) ? [] : category.rows)]) : rows
+  /** Returns ledgers as the list's entries. `isOpen`: also those of folded categories. */
+  const entries = (of = rows, isOpen = false): readonly Entry<StatementRow>[] =>
+    grouped ? byCategory(of).flatMap(category => [head(category), ...(!isOpen && folded.has(category.key) ? [] : category.rows)]) : of
 
   list.body.addEventListener('click', event => {
     const pressed = (event.target as Element).closest<HTMLElement>('[data-fold], [data-category]')
     const key = Number(pressed?.dataset.fold ?? pressed?.dataset.category)
     if (pressed?.dataset.fold) {
-      if (list.searched()) return // what is looked for shows in every category
       if (folded.size === 0) for (const [place, row] of recordsOf(list.found()).entries()) numbers.set(row, place + 1)
       folded.delete(key) || folded.add(key)
-      return list.show(entries())
+      return list.show(entries(rows, list.searched() !== '')) // a search goes through all ledgers, and folds what it has found
     }
     // The search narrows the category that opens, too.
     const shown = new Set(list.found())
-    const category = pressed && byCategory(rows.filter(row => shown.has(row) || folded.has(key))).find(category => category.key === key)
+    const category = pressed && byCategory(rows.filter(row => shown.has(row) || (folded.has(key) && numbers.has(row)))).find(category => category.key === key)
     if (category) return void openCategory(category)
     const row = list.rowOf(event.target as Element)
     if (row) void open(row)
