@@ -88,6 +88,7 @@ function listPane<R>(
     { key: 'ArrowUp', when: () => isSearching() && !isTyped && !isAtTop, act: goUp },
     ...(['ArrowDown', 'Enter'] as const).map(key => ({ key, when: isSearching, act: () => enter(key) })),
     { key: 'ArrowRight', when: () => isSearching() && search.value === '' && !isAtTop, act: () => enter('ArrowRight') },
+    { key: 'ArrowLeft', when: () => isSearching() && search.value === '' && !isAtTop && keys?.back !== undefined, act: () => keys!.back!() },
   ])
   list.whenDrawn(() => {
     const count = list.count()
