@@ -4,7 +4,7 @@ import { type ListTableOptions, listTable } from '../../toolkit/page/list-table.
 import { html } from '../../toolkit/rules/html.ts'
 import { type Entry, Line, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { Period, StatementRow } from '../operations.ts'
-import { byCategory, type Category, hasLedger } from '../rules/ledger-kinds.ts'
+import { byCategory, type Category, categoryOf, hasLedger } from '../rules/ledger-kinds.ts'
 import { briefPeriod } from '../rules/sheets.ts'
 import './ledgers.css'
 
@@ -22,8 +22,6 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
   const open = (row: StatementRow) => (hasLedger(row) ? openLedger(row) : undefined)
   const places = new Map<StatementRow, number>()
   const folded = new Set<number>()
-  /** The numbers that ledgers keep while a category is folded. */
-  const numbers = new Map<StatementRow, number>()
   let rows: readonly StatementRow[] = []
   let grouped = false
   const list = listTable<StatementRow>({
@@ -32,11 +30,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     about: period && (() => briefPeriod(period())),
     search,
     record: row => `ledger:${places.get(row)}`,
-    number: row => numbers.get(row),
-    regrouped(found) {
-      const left = new Set(found)
-      return folded.size > 0 ? entries(rows.filter(row => left.has(row))) : undefined
-    },
+    hides: row => folded.has(categoryOf(row)),
     grows: true,
     empty: 'No ledgers in this period',
     look: row => hasLedger(row) && 'opens',
@@ -55,35 +49,27 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
       html`<button type="button" class="fold" tabindex="-1" data-fold="${key}" aria-expanded="${String(!folded.has(key))}" aria-label="Fold"><i class="bi bi-chevron-down"></i></button><button
         type="button" class="category" tabindex="-1" data-category="${key}">${title}</button>`,
     )
-  /** Returns ledgers as the list's entries. `isOpen`: also those of folded categories. */
-  const entries = (of = rows, isOpen = false): readonly Entry<StatementRow>[] =>
-    grouped ? byCategory(of).flatMap(category => [head(category), ...(!isOpen && folded.has(category.key) ? [] : category.rows)]) : of
+  const entries = (): readonly Entry<StatementRow>[] => (grouped ? byCategory(rows).flatMap(category => [head(category), ...category.rows]) : rows)
 
   list.body.addEventListener('click', event => {
     const pressed = (event.target as Element).closest<HTMLElement>('[data-fold], [data-category]')
     const key = Number(pressed?.dataset.fold ?? pressed?.dataset.category)
     if (pressed?.dataset.fold) {
-      if (folded.size === 0) for (const [place, row] of recordsOf(list.found()).entries()) numbers.set(row, place + 1)
       folded.delete(key) || folded.add(key)
-      return list.show(entries(rows, list.searched() !== '')) // a search goes through all ledgers, and folds what it has found
+      return list.show(entries())
     }
     // The search narrows the category that opens, too.
-    const shown = new Set(list.found())
-    const category = pressed && byCategory(rows.filter(row => shown.has(row) || (folded.has(key) && numbers.has(row)))).find(category => category.key === key)
+    const category = pressed && byCategory(recordsOf(list.found())).find(category => category.key === key)
     if (category) return void openCategory(category)
     const row = list.rowOf(event.target as Element)
     if (row) void open(row)
   })
 
-  function unfold() {
-    folded.clear()
-    numbers.clear()
-  }
   // What the user searches for may be in a folded category.
   search?.addEventListener('input', () => {
-    const hadFolded = folded.size > 0
-    unfold()
-    if (hadFolded) list.show(entries())
+    if (folded.size === 0) return
+    folded.clear()
+    list.show(entries())
   })
 
   return {
@@ -98,7 +84,7 @@ export function ledgerList({ into, open: openLedger, openCategory, search, perio
     show(all: readonly StatementRow[], byGroups: boolean) {
       rows = all
       grouped = byGroups
-      unfold()
+      folded.clear()
       places.clear()
       for (const row of all) places.set(row, places.size)
       list.show(entries(), { anew: true })

@@ -60,6 +60,8 @@ export interface ListTableOptions<Row> {
   staysOpen?: () => boolean
   /** True when a search leaves closed groups closed. Otherwise it opens all groups. */
   searchFolds?: true
+  /** True for records that are found, but hidden: those of a category that the page itself folds. Call `show` after a change. */
+  hides?: (row: Row) => boolean
   /** The heading above the actions, where it isn't "Action". */
   actionsHead?: string
   /** The actions are in a menu behind "⋮" instead of being buttons. */

@@ -51,6 +51,8 @@ interface Ways<Row> {
   perPage?: number
   /** True when a search leaves closed groups closed. Otherwise it opens all groups. */
   searchFolds?: true
+  /** True for records that are found, but hidden: those of a category that the page itself folds. */
+  hides?: (row: Row) => boolean
 }
 
 /** Returns `work` so that it runs only when its arguments have changed, and else gives the last result. */
@@ -66,7 +68,7 @@ function step<Given extends unknown[], Result>(work: (...given: Given) => Result
  * Returns a function that works out what a list shows: the visible rows, their numbers, and the sums. Use one such function for all changes of a list: then
  * each change is fast. `words`: the text that is searched. `name`: the name that is also found by its initials.
  */
-export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage, searchFolds }: Ways<Row>) {
+export function listView<Row>({ isUnsummed = () => false, words, name = () => '', regrouped, perPage, searchFolds, hides }: Ways<Row>) {
   const all = step(recordsOf<Row>)
   const recordsSearched = step(recordsOf<Row>)
   const finder = step((records: readonly Row[], columns: readonly Column<Row>[]) => nameSearch(records, name, words ?? (row => rowText(columns, row))))
@@ -100,10 +102,13 @@ export function listView<Row>({ isUnsummed = () => false, words, name = () => ''
   const ordered = step((entries: readonly Entry<Row>[], by: Column<Row> | undefined, down: boolean) => (by ? sorted(entries, by, down) : entries))
   const open = step((entries: readonly Entry<Row>[], opened: ReadonlySet<string> | undefined, isWhole: boolean) => {
     const isOpen = (key: string) => isWhole || opened?.has(key) === true
-    const visible = unfolded(entries, isOpen)
+    const unclosed = unfolded(entries, isOpen)
+    const isShown = (entry: Entry<Row>) => isLine(entry) || !hides?.(entry)
+    const visible = hides ? unclosed.filter(isShown) : unclosed
     let last = 0
     // Groups count for themselves.
-    const numbers = visible.some(isLine) ? visible.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+    const counted = unclosed.some(isLine) ? unclosed.map(entry => (isLine(entry) ? (last = entry.key === undefined ? last : 0) : ++last)) : undefined
+    const numbers = hides ? counted?.filter((_, place) => isShown(unclosed[place]!)) : counted
     return { isOpen, visible, pageStarts: pageStarts(visible, perPage), numberAt: (place: number) => (numbers ? numbers[place]! : place + 1) }
   })
 

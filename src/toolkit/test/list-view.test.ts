@@ -56,6 +56,14 @@ test('quantities add up without the dust of fractions', () => {
   expect(listView<{ qty: number }>({})({ entries: rows, columns: [{ name: 'qty', head: 'Qty', kind: 'count', sum: true }] }).sums).toEqual({ qty: 0.3 })
 })
 
+test('records that the page hides are found and summed, and the others keep their numbers', () => {
+  const head = (day: string) => ({ text: day, cells: () => ({}) })
+  const entries = inGroups(bills, ({ day }) => day, head, { folds: false })
+  const view = listView<Bill>({ hides: ({ day }) => day === 'Mon' })({ entries, columns })
+  expect(view.visible.map((entry, at) => (isLine(entry) ? entry.text() : view.numberAt(at)))).toEqual(['Mon', 'Tue', 3, 4])
+  expect([view.found.length, view.sums]).toEqual([6, { amount: 187 }])
+})
+
 test('a list can order what a search has found, and is asked only when there is something', () => {
   const regrouped = (found: readonly Bill[]) => {
     expect(found).not.toEqual([])
