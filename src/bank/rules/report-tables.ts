@@ -59,7 +59,7 @@ const inBooks: Column<InBooks>[] = [
   particulars('label', 'Particulars', ({ entry }) => entry.label),
   { name: 'ref', head: 'Ref No.', value: ({ entry }) => entry.ref },
   amount('amount', 'Book Amt', ({ entry }) => entry.amount),
-  amount('matched', 'Matched', ({ matched }) => matched),
+  { ...amount('matched', 'Matched', ({ matched }) => matched), spare: true }, // the amounts beside it say it, too
   amount('deposits', 'Deposit Pending', ({ entry, pending }) => (entry.dir === 'CR' ? pending : 0), true),
   amount('payments', 'Payment Pending', ({ entry, pending }) => (entry.dir === 'DR' ? pending : 0), true),
 ]
