@@ -173,7 +173,7 @@ async function drawDay({ into, tools, view }: At) {
         label: 'Tick',
         group: 'Row',
         when: () => document.activeElement === document.body && list.body.querySelector('tr.current') !== null,
-        act: () => list.body.querySelector<HTMLInputElement>('tr.current input')?.click(),
+        act: ({ repeat }: KeyboardEvent) => repeat || list.body.querySelector<HTMLInputElement>('tr.current input')?.click(),
       },
     ])
   into.querySelector('#bulk')?.addEventListener('click', async () => {

@@ -93,6 +93,9 @@ test('an auditor finds the changes of a contra, sees two versions side by side, 
   await press(page, 'Enter') // opens what was found
   await page.waitForSelector('#editLog tr.current ::-p-text(Updated)')
   await page.waitForSelector('#shortcutPanel ::-p-text(Compare Selected)') // and not the PDF, which has this key elsewhere
+  for (let held = 0; held < 2; held++) await page.keyboard.down('Space')
+  await page.keyboard.up('Space')
+  await page.waitForSelector('#editLog tr.current ::-p-text(✓)', { timeout: 3000 }) // marked once, however long the key is held
   for (const key of ['ArrowDown', 'ArrowUp', 'Enter']) await press(page, key)
   await page.waitForSelector('#differences .changed')
   expect(await page.$$eval('#differences .changed td', cells => cells.map(({ textContent }) => textContent))).toEqual([
