@@ -2,6 +2,7 @@
 // notes would be wrong.
 import { download } from '../../print/page/report-files.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { focusQuietly, placeToReturn } from '../../toolkit/page/controls.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -37,13 +38,13 @@ export const readReturn = async (fromDate: string, toDate: string) =>
 /** Runs `work` and returns its result. Meanwhile `button` is disabled and shows `text`. */
 export async function withBusyButton<T>(button: HTMLButtonElement | null | undefined, work: () => Promise<T>, text = 'Preparing...') {
   const own = button?.innerHTML
-  const hadCursor = button && document.activeElement === button
+  const cursor = document.activeElement === button ? (placeToReturn() as HTMLElement) : null
   if (button) Object.assign(button, { disabled: true, innerHTML: html`<span class="spinner-border spinner-border-sm"></span> ${text}`.text })
   try {
     return await work()
   } finally {
     if (button) Object.assign(button, { disabled: false, innerHTML: own })
-    if (hadCursor && [null, document.body].includes(document.activeElement as HTMLElement | null)) button.focus()
+    if (cursor && [null, document.body].includes(document.activeElement as HTMLElement | null)) focusQuietly(cursor)
   }
 }
 
