@@ -4,6 +4,7 @@ import { must } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
 import { once } from '../../toolkit/page/once.ts'
+import { withoutKeys } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { shownTime, type VehicleDetails } from '../rules/documents.ts'
@@ -58,7 +59,7 @@ function documentEway(given: EwayKind, words: Words) {
     })
   }
   let loaded: Promise<EwayFlow> | undefined
-  const flow = () => (loaded ??= import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled)))
+  const flow = () => (loaded ??= withoutKeys(import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled))))
   /** Runs one thing at a time. A second press meanwhile does nothing, and gets no answer. */
   const run = once(<T>(act: (flow: EwayFlow) => Promise<T>) => flow().then(act)) as <T>(act: (flow: EwayFlow) => Promise<T>) => Promise<T | undefined>
 
