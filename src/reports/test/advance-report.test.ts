@@ -71,7 +71,8 @@ test('choosing a supplier in the report of advances also chooses its category, a
   await choose()
   expect(await page.$eval('#categoryFilter', select => (select as HTMLSelectElement).value)).toBe('1')
   expect(await page.$eval('#partySearch', box => (box as HTMLInputElement).value)).toBe(supplier)
-  await page.locator('.report-list tr[data-rk]').click()
+  await page.keyboard.press('ArrowDown') // to the row: the box has nothing more to offer
+  await page.keyboard.press('Enter')
   await page.waitForSelector('#advanceDetails ::-p-text(+15000)')
 })
 

@@ -164,6 +164,8 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
   let offer: Offer<Row> = { rows: [], shared: new Set(), leftOut: 0, typed: '', marked: -1, isBegin: false, isUndecided: false }
   /** The text of the box before the user typed. */
   let settled = box.value
+  /** Returns what the user has typed since the last pick. */
+  const typedSince = () => (box.value === settled ? '' : box.value)
   let waiting: ReturnType<typeof setTimeout> | undefined
   let ahead: Ahead | undefined
   /** True after an add-on has typed in the user's place: it looks for its row among all of them. Some texts that Nivra itself fills in count, too. */
@@ -172,7 +174,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     id: of.id,
     content(scrolled) {
       const isWhole = isByScript && offer.rows.length <= drawnWhole
-      return offerMarkup(offer, of, isWhole ? undefined : scrolled, box.value === settled ? '' : box.value.trim())
+      return offerMarkup(offer, of, isWhole ? undefined : scrolled, typedSince().trim())
     },
     pressed: index => take(index),
     scrolledAway: of.follows ? undefined : () => close(),
@@ -192,7 +194,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
     waiting = undefined
   }
 
-  function look(typed = box.value === settled ? '' : box.value) {
+  function look(typed = typedSince()) {
     stopWaiting()
     const holds = box.value
     const answer = of.rows(typed)
@@ -212,7 +214,7 @@ export function suggest<Row>(box: HTMLInputElement, of: Suggestions<Row>): Sugge
 
   function show(fitting: readonly Row[], holds: string) {
     offer = offerOf(of, fitting, holds, holds !== settled)
-    if (fitting.length === 0 && !nothingSays(of, holds) && actions.length === 0) return close()
+    if (fitting.length === 0 && !nothingSays(of, typedSince()) && actions.length === 0) return close()
     list.show()
     if (offer.isBegin) list.scrollTo(offer.marked, of.head !== undefined)
   }
