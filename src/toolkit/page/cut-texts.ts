@@ -4,6 +4,7 @@
 const told = new WeakSet<HTMLElement>()
 
 function isCut(one: HTMLElement) {
+  if (one.matches('[type=password]')) return false // it stays hidden
   if (one.scrollWidth <= one.clientWidth && one.scrollHeight <= one.clientHeight) return false
   const { textOverflow, webkitLineClamp } = getComputedStyle(one)
   return one.scrollWidth > one.clientWidth ? textOverflow === 'ellipsis' : webkitLineClamp !== 'none'

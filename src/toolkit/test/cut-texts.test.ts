@@ -15,4 +15,8 @@ test('a text that is cut off shows whole under the mouse, until it has room', as
   expect(await told()).toBe('Ganesh Provision Stores')
   await page.$eval('#long b', name => void (name.textContent = 'Asha'))
   expect(await told()).toBe('')
+  await page.$eval('#long', one => {
+    one.outerHTML = `<input type="password" id="long" value="a long password" style="${one.getAttribute('style')}">`
+  })
+  expect(await told()).toBe('')
 })
