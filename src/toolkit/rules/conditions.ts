@@ -103,7 +103,7 @@ export const valuesOf = (op: Operator) => ways[op].values
 
 // ---- what is typed
 
-const amount = String.raw`(-?(?:\d[\d,]*(?:\.\d+)?|\.\d+))`
+const amount = String.raw`(-?(?:\d[\d,]*(?:\.\d*)?|\.\d+))`
 const spoken: [pattern: RegExp, op: NumberOperator][] = [
   [new RegExp(`^(?:>= *|(?:at ?least|min|minimum) +)${amount}$`), 'ge'],
   [new RegExp(`^(?:<= *|(?:up ?to|at ?most|max|maximum) +)${amount}$`), 'le'],

@@ -31,6 +31,7 @@ test.each<[Condition, Bill, boolean]>([
   [when('sum', 'eq', '100..500'), { sum: 501 }, false],
   [when('sum', 'eq', 'at  least 500'), { sum: 501 }, true],
   [when('sum', 'eq', '>1,'), { sum: 2 }, true], // on the way to ">1,000"
+  [when('sum', 'eq', '>1.'), { sum: 2 }, true],
   [when('sum', 'zero'), { sum: null }, true],
   [when('sum', 'lt', '5'), { sum: null }, false],
   [when('party', 'equals', '22-08-2026'), { party: '2026-08-22' }, true],
