@@ -44,6 +44,34 @@ test('a double click on a choice chooses nothing in the next field, whose list h
   expect(await said(page)).toBe('state_id=4;')
 })
 
+test('a double click on a choice or on a day doesn’t press what was below the list or the calendar', async () => {
+  const page = await open()
+  await page.evaluate(() => {
+    document.body.insertAdjacentHTML('beforeend', '<input type="date" id="day" style="position: fixed; top: 40px; right: 300px">')
+    addEventListener('click', ({ target }) => (target as Element).matches('#below') && (document.title = 'Pressed'))
+  })
+  const twice = async (selector: string) => {
+    const { x, y } = await (await page.waitForSelector(selector))!.clickablePoint()
+    await page.evaluate(
+      (left, top) => {
+        document.querySelector('#below')?.remove()
+        const look = `position: fixed; left: ${left - 9}px; top: ${top - 9}px; width: 18px; height: 18px`
+        document.body.insertAdjacentHTML('beforeend', `<button type="button" id="below" style="${look}"></button>`)
+      },
+      x,
+      y,
+    )
+    await page.mouse.click(x, y, { count: 2 })
+  }
+  await page.click('[data-for=tax]')
+  await twice('.suggest-row::-p-text(18%)')
+  expect([await shown(page, 'tax'), await page.title()]).toEqual(['18%', expect.not.stringContaining('Pressed')])
+  await page.focus('#day')
+  await page.keyboard.press('Space')
+  await twice('.calendar [data-pick]:not(.away)')
+  expect([await page.$('.calendar'), await page.title()]).toEqual([null, expect.not.stringContaining('Pressed')])
+})
+
 test('a choice whose whole text is typed is taken, though others contain that text', async () => {
   const page = await open()
   await page.click('label[for=tax]')
