@@ -61,7 +61,7 @@ export function monthsPage({ period: periodNow, periodChosen, openEntries, back 
     return read(ledger)
   }
   toggle.addEventListener('click', turn)
-  sheet.keys([{ key: 'F5', label: 'Months / Quarters', act: ({ repeat }) => repeat || turn() }])
+  sheet.keys([{ key: 'F5', label: 'Months / Quarters', act: turn }])
 
   async function read(wanted: LedgerRef) {
     ledger = wanted

@@ -55,7 +55,8 @@ test('from a figure of the trial balance one comes to its months, its entries an
   await press(page, 'F5')
   await shown(page, `Jan-${year + 1} - Mar-${year + 1}`)
   const closing = await text(page, '#sectionBsLedgerMonthly .grand td:last-child')
-  await press(page, 'F5')
+  for (let held = 0; held < 2; held++) await page.keyboard.down('F5') // once, however long it is held
+  await page.keyboard.up('F5')
   await shown(page, `Dec-${year}`)
   await page.focus('#bsLedgerMonthlyFromDate')
   await press(page, 'ArrowDown') // leads into the list, and leaves the date as it is

@@ -144,7 +144,7 @@ const isHeldEnter = ({ key, repeat, target }: KeyboardEvent) =>
  * True while the keys of an action are held down. They would go back through several pages, switch between two views over and over, or save the empty form after
  * a saved one. Alt+A adds one more each time.
  */
-const isHeldAction = (event: KeyboardEvent) => event.repeat && /^(Alt\+([B-Z\d]|Shift\+[A-Z\d])|Ctrl\+S)$/.test(keyName(event))
+const isHeldAction = (event: KeyboardEvent) => event.repeat && /^(Alt\+([B-Z\d]|Shift\+[A-Z\d])|Ctrl\+S|F\d+)$/.test(keyName(event))
 
 /** Takes the cursor out of a box that was just hidden: the browser does so only when it draws again, and the next key isn't meant for that box. */
 function leaveHidden() {
