@@ -123,12 +123,14 @@ test('scanned goods are on the bill: twice the same, from an older batch, from a
 
   await page.type('#quantityInput', '5')
   await page.click('#productSearch')
-  await scan(now!.barcode)
+  await scan(now!.barcode, '')
+  await press('Tab') // some scanners end their codes with another key than Enter
+  await at('#productSearch')
   await type(now!.barcode.slice(0, 3))
   await new Promise(done => setTimeout(done, 100)) // longer than between the characters of one code
   await scan(now!.barcode.slice(3))
   await scan(older!.barcode, '')
-  await press('End') // some scanners end their codes with another key
+  await press('End')
   const lines = await bill(2, 3)
   expect(lines.map(({ qty, batch_id, mrp, barcode }) => [qty, batch_id, mrp, barcode])).toEqual([
     [2, now!.id, now!.mrp, now!.barcode],

@@ -120,6 +120,7 @@ export function whenScanned(
     const { key, repeat, timeStamp } = event
     const at = event.target as Element
     if (event.ctrlKey || event.altKey || event.metaKey || (key.length > 1 && !edits.has(key))) return
+    if (key === 'Tab' && at === searchBox()) return // many scanners end their codes with it
     clearTimeout(quiet)
     resume(timeStamp)
     if (isPast(burst, timeStamp)) fellQuiet()
