@@ -265,12 +265,13 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { key: 'Escape', when: () => document.activeElement!.matches('#customerSearch, #invoiceSearch'), act() {} }, // the browser would empty the box, and the return
     ...(part.keys ?? []),
   ])
-  /** Moves the cursor to the first quantity, once the lines are there. */
-  const toLines = () => void loading.then(() => now.lines.length > 0 && goods.first().focus())
+  /** Moves the cursor to the first quantity, once the lines are there. What is typed meanwhile is meant for it. */
+  const toLines = () => void keysWaitFor(loading.then(() => now.lines.length > 0 && goods.first().focus()))
+  const fromDate = () => void keysWaitFor(loading.then(() => goods.first().focus()))
   const toFound = () => search.focusFirst(loading)
   focusFlow('#page', [
     { at: '#customerSearch, #invoiceSearch', Enter: toLines },
-    { at: '#returnDate', Enter: goods.first },
+    { at: '#returnDate', Enter: fromDate },
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
 
