@@ -103,7 +103,7 @@ export function ledgerSheet<Row extends object>({
     number: false,
     grows: true,
     empty: emptyText,
-    uncounted: isBalance,
+    isBalance,
     look: row => [opensHere(row) && 'opens', isBalance?.(row) && 'brought'].filter(Boolean).join(' '),
     foot: () => footMarkup(shown?.foot ?? [], columns),
   })

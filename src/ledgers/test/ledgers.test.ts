@@ -285,7 +285,7 @@ test('a ledger tells when its bills were made, but not under a later payment, wh
   expect(await page.$('#bsVoucherRegisterBody [data-rk*=later] .created')).toBeNull()
 })
 
-test('a filter of entries by date sums them without the balance brought down', async () => {
+test('a filter of entries by date leaves out the balance brought down', async () => {
   const { page } = await openSold('ledger_account')
   await shown(page, 'Cash In Hand')
   await open(page, '#ledgerList', 'Cash In Hand')
@@ -300,6 +300,7 @@ test('a filter of entries by date sums them without the balance brought down', a
   await page.focus('.tf-row [data-does=op]')
   await press(page, 'Enter')
   await page.waitForFunction(says => document.querySelector('.tf-bar')?.textContent?.includes(says), {}, `Debit: ₹${debit}`)
+  expect(await text(page, '#bsVoucherRegisterBody')).not.toContain('Balance B/D')
 })
 
 test('Debtors lists its customers by name, and their balances add up to that of Debtors', async () => {

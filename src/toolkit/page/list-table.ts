@@ -70,8 +70,10 @@ export interface ListTableOptions<Row> {
   number?: ((row: Row) => number | undefined) | false
   /** Why a record doesn't count, such as "Cancelled": it is listed, but not summed, and has no actions. False for all others. */
   whyOff?: (row: Row) => string | false
-  /** True for rows that aren't summed, because they only add something to another record, or bring a balance down. */
+  /** True for rows that only add something to another record: they aren't summed. */
   uncounted?: (row: Row) => boolean | undefined
+  /** True for a balance brought down, which is no entry: a filter leaves it out and doesn't count it. */
+  isBalance?: (row: Row) => boolean | undefined
   search?: HTMLInputElement
   /** False while the text in the search box isn't for these records. */
   searches?: () => boolean
@@ -154,7 +156,7 @@ export interface ListTable<Row>
   // What it holds
   /** All records, whatever the search. */
   rows: () => readonly Row[]
-  /** The records that the search leaves, whatever the filter. */
+  /** The records that the search leaves, whatever the filter, without a balance brought down. */
   searchedRows: () => readonly Row[]
   /** The found records in their order on the page, with the headings and sums between them. */
   found: () => readonly Entry<Row>[]
@@ -390,7 +392,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     isKnown: () => isKnown,
 
     rows: () => view.records,
-    searchedRows: () => view.searched(),
+    searchedRows: () => (options.isBalance ? view.searched().filter(row => !options.isBalance!(row)) : view.searched()),
     found: () => view.found,
     holds: rk => view.found.some(entry => !isLine(entry) && record(entry) === rk),
     count: () => view.count,
@@ -404,7 +406,7 @@ export function listTable<Row>(options: ListTableOptions<Row>): ListTable<Row> {
     unsearch: search.ignore,
     narrow(by, { again = false } = {}) {
       marks = { ...marks, hits: by?.hits }
-      find({ stays: by?.stays }, again)
+      find({ stays: by && (row => !options.isBalance?.(row) && by.stays(row)) }, again)
     },
     annotate: by => void (marks = { ...marks, notes: by }),
     notes: () => marks.notes,
