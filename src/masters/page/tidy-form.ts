@@ -1,7 +1,9 @@
 // Tidies a form that an add-on has put on the page in rows of Bootstrap's grid. Nivra's own forms need none of this.
 import { infoMark } from '../../toolkit/page/record-form.ts'
 
-const spanOf = (column: Element) => Number(/\bcol(?:-[a-z]+)?-(\d+)\b/.exec(column.className)?.[1] ?? 0)
+/** Returns how many of the 12 parts of a line a column takes; 0 for what keeps its width, as the parts of a form in steps do. */
+const spanOf = (column: Element) =>
+  column.matches('.q-step-panel, .q-step-nav, .q-stepper') ? 0 : Number(/\bcol(?:-[a-z]+)?-(\d+)\b/.exec(column.className)?.[1] ?? 0)
 const isDisplayed = (element: Element) => getComputedStyle(element).display !== 'none'
 const hasText = ({ childNodes }: Element) => [...childNodes].some(node => node instanceof Text && node.data.trim() !== '')
 const isSeen = (column: Element) => isDisplayed(column) && (column.children.length === 0 || hasText(column) || [...column.children].some(isDisplayed))

@@ -496,12 +496,14 @@ test('a form that an add-on brings gets steps, and its columns share the width o
       'afterbegin',
       `<form id="theirs"><ol class="q-stepper"><li class="q-stepper-step">Name</li><li class="q-stepper-step">Price</li></ol>
       <div class="q-step-panel"><div class="row"><div class="col-md-6" id="left"><input id="first"></div><div class="col-md-6" id="right"><input></div></div></div>
-      <div class="q-step-panel"><input id="last"></div><button type="button" data-step-next>Next</button><button data-step-final-actions>Save</button></form>`,
+      <div class="q-step-panel"><input id="last"></div><div class="row"><div class="q-step-nav col-6"><button type="button" data-step-next>Next</button></div>
+      <div class="col-6" hidden></div></div><button data-step-final-actions>Save</button></form>`,
     )
     document.querySelector('#theirs')!.addEventListener('submit', () => document.querySelector('#theirs')!.remove())
   })
   await page.evaluate("initQuickModalStepper('theirs'); initProductFormModern('theirs'); document.querySelector('#right').style.display = 'none'")
   await page.waitForFunction("document.querySelector('#left').style.width === '100%'")
+  expect(await page.$eval('#theirs .q-step-nav', buttons => (buttons as HTMLElement).style.width)).toBe('')
   await page.$eval('#right', column => (column as HTMLElement).style.removeProperty('display'))
   await page.waitForFunction("document.querySelector('#left').style.width === '50%'")
   await page.click('#theirs [data-step-next]')
