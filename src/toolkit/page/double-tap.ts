@@ -9,6 +9,10 @@ import { consume } from './keys.ts'
 const TWICE_MS = 500
 const SAME_PX = 24
 
+type Place = Record<'x' | 'y', number>
+/** True for two presses at the same place, such as those of a double click. */
+export const isSamePlace = (one: Place, other: Place) => Math.hypot(one.x - other.x, one.y - other.y) < SAME_PX
+
 let turnedAt = Number.NEGATIVE_INFINITY
 /** Call it when one view has taken the place of another: if a click led there, a second quick click at the same place is ignored. */
 export const viewChanged = () => void (turnedAt = performance.now())
@@ -37,12 +41,13 @@ export function opensUnasked(what: Element, show: () => void) {
 /** Sends a press that hits a newly opened element to the button that it was meant for, or nowhere. */
 function redirect(event: MouseEvent) {
   if (!newcomer || event.timeStamp - newcomer.at > TWICE_MS) return
-  const { what, x, y, button } = newcomer
+  const { what, button } = newcomer
+  const isThere = isSamePlace(event, newcomer)
   newcomer = undefined
   const target = event.target as Node
   if (!what.contains(target)) return
   consume(event)
-  if (Math.hypot(event.clientX - x, event.clientY - y) < SAME_PX) button?.click()
+  if (isThere) button?.click()
 }
 
 /** What was under the finger when it touched the screen; undefined after a press of the mouse. */
@@ -59,8 +64,8 @@ function isUnseen({ target }: MouseEvent) {
 
 let last = { x: 0, y: 0, at: Number.NEGATIVE_INFINITY }
 /** True for the second of two quick taps when the first one has put something else there. */
-const isStray = ({ clientX: x, clientY: y, timeStamp: at, detail }: MouseEvent) =>
-  at - last.at < TWICE_MS && Math.hypot(x - last.x, y - last.y) < SAME_PX && (detail > 1 ? Math.max(turnedAt, replacedAt) : turnedAt) > last.at
+const isStray = (event: MouseEvent) =>
+  event.timeStamp - last.at < TWICE_MS && isSamePlace(event, last) && (event.detail > 1 ? Math.max(turnedAt, replacedAt) : turnedAt) > last.at
 
 /** What a switch, a tick, a chip or a fold shows: whether it is on. */
 function stateOf(target: Element) {

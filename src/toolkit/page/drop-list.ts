@@ -1,5 +1,6 @@
 // The list that opens below a text box, or above it where there is more room. A press in it never takes the cursor out of the box, so a slow one still counts.
 import { html, type Markup } from '../rules/html.ts'
+import { isSamePlace } from './double-tap.ts'
 import { consume } from './keys.ts'
 
 const usualHeight = 30
@@ -27,10 +28,10 @@ export function rowsInView<Row>(rows: readonly Row[], scrolled: number | undefin
 }
 
 /** Makes the second press of a double click hit nothing. The first one may have left something else under the mouse: a button, or the list of the next box. */
-function ignoreSecondPress() {
+function ignoreSecondPress(first: MouseEvent) {
   const only = { capture: true, once: true }
   const ignore = (event: MouseEvent) => {
-    if (event.detail < 2) return
+    if (event.detail < 2 || !isSamePlace(event, first)) return
     consume(event)
     if (event.type === 'mousedown') addEventListener('click', ignore, only)
   }
@@ -72,7 +73,7 @@ export function dropList(box: HTMLInputElement, { id, content, pressed, scrolled
       event.preventDefault()
       if (event.button !== 0) return
       press(event)
-      ignoreSecondPress()
+      ignoreSecondPress(event)
     })
     made.addEventListener('click', event => event.detail === 0 && press(event)) // by code or a screen reader
     box.scrollIntoView({ block: 'nearest', behavior: 'instant' })
