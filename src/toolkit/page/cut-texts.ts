@@ -18,7 +18,7 @@ export function installCutTexts() {
   document.addEventListener('mouseover', ({ target }) => {
     let one = target as HTMLElement | null
     for (let depth = 0; one && depth < 4; depth++, one = one.parentElement) {
-      if (told.delete(one)) one.title = ''
+      if (told.delete(one)) one.removeAttribute('title') // an empty one would hide that of the element around it
       if (one.title) return
       if (!isCut(one)) continue
       one.title = wholeText(one)
