@@ -414,6 +414,7 @@ const rows: Record<string, Row> = {
   incomeReceipt: receipt('otherIncome', 'other_income_det', 'saveOtherReceivablePayment', ({ acc_id, cus_id }) => ({ oi_id: acc_id, cus_id })),
   incomeReceipts: receipt('otherIncome', 'other_income_det', 'saveOtherReceivableFullSettlement', ({ acc_id, cus_id }) => ({
     ...whole,
+    amount: undefined, // the payments add up to it
     cus_id,
     payments: [{ oi_id: acc_id, amount: 150 }],
   })),
