@@ -206,7 +206,7 @@ export async function advancePage({ wanted, types = allTypes, offered, money: pa
     fixed: whyFixed,
     async save(advance, isNew) {
       const done = await saveVoucher({ kind: 'advance', voucher: advance, party: party.name() })
-      return isNew || !done || typeof done !== 'string' ? done : { title: 'Not changed', text: done }
+      return isNew || typeof done !== 'string' ? done : { title: 'Not changed', text: done || 'The advance could not be saved' }
     },
     says: 'Advance saved successfully.',
     ...(forBooking && { leads: offerBooking }),
