@@ -35,8 +35,8 @@ async function removeSub(row: HTMLElement) {
   if (sub) {
     const about = the<HTMLInputElement>('input', row).value
     if (!(await ui.ask({ title: 'Delete this sub particular?', about, yes: 'Yes, delete', no: 'Cancel', loses: true }))) return
-    if (!(await ui.busy('Please wait...', () => ask('deleteSubParticular', Number(sub)))))
-      return ui.alert('Not deleted', 'The server did not take it.', 'error')
+    const done = await ui.busy('Please wait...', () => trueOrWhy(must('deleteSubParticular', Number(sub))))
+    if (done !== true) return ui.alert('Not deleted', done || 'The server did not take it.', 'error')
   }
   row.remove()
   the('#addSubBtn').focus()
