@@ -203,6 +203,7 @@ const send = once(async () => {
   cart = []
   drawCart()
   resetPicker()
+  focusQuietly(search) // the pressed button is off now, and would lose the cursor
   const id = answer.stk_trans_id
   if (!id || !hasPortals || !(await StockTransferEway.isEnabled())) return ui.toast('Stock transfer generated', 'success', '', 1500)
   const text = 'Generate E-Way Bill for this transfer now?'
