@@ -65,6 +65,7 @@ export function entryDay(written: string): Day {
 }
 /** "Fri Oct 10 2025"; empty without a date. */
 export const longDay = (written: string) => entryDay(written) && new Date(`${entryDay(written)}T00:00`).toDateString()
+const withReason = (failed: string, reason?: string) => html`${failed}${reason && html`<br><small>${reason}</small>`}`
 /** Returns a sum as a link that opens the entries behind it. */
 export const entriesLink = (figure: number) => html`<a href="#entries" tabindex="-1" data-does="entries">${figure}</a>`
 
@@ -122,7 +123,7 @@ export async function productEntries<Boxes extends { product: string }, Summary 
     load: options.load,
     async save({ id, prod_id, boxes }) {
       const { success, message } = await options.save(boxes, prod_id!, id)
-      return success || { title: 'Error', text: html`${texts.notSaved}${message && html`<br><small>${message}</small>`}`, icon: 'error' }
+      return success || { title: 'Error', text: withReason(texts.notSaved, message), icon: 'error' }
     },
     saved(_, isNew) {
       ui.toast('Success', 'success', options.savedText(isNew))
@@ -149,9 +150,10 @@ export async function productEntries<Boxes extends { product: string }, Summary 
     }
     async function remove(entry: Entry) {
       if (!(await ui.ask({ ...entries.question, no: 'Cancel', loses: true }))) return
-      const { success } = await ui.busy('Deleting…', () => entries.remove(entry))
+      const { success, message } = await ui.busy('Deleting…', () => entries.remove(entry))
       if (success) ui.toast('Deleted!', 'success', entries.removedText)
-      else await ui.alert('Error', entries.notRemovedText, 'error')
+      else await ui.alert('Error', withReason(entries.notRemovedText, message), 'error')
+      if (success && entry.id === editing) page.forAddOns.cancel() // the form has nothing left to change
       await shown.read(read()) // without an answer it may be deleted all the same
       await page.reload()
     }
