@@ -214,7 +214,7 @@ const followWith = (origins: OriginTable) => async (cloud: UserCloud, record: Sa
     for (const { prod_id, row } of stockSteps(bill.stock, before)) {
       if (reply.status !== undefined || isDone(reply))
         reply = await (row ? cloud.send(purchase.saveStockRowpurchase, { pur_id, ...row }) : cloud.send(purchase.deleteStockRowpurchase, { pur_id, prod_id }))
-      if (!isDone(reply)) failed.push(`the stock of ${names[prod_id] ?? `product ${prod_id}`}`)
+      if (!isDone(reply)) failed.push(`the stock of ${names[prod_id] ?? 'a product that was taken off'}`)
     }
   }
   await Promise.all([bookStock(), origins.close(cloud, pur_id, bill.origins).then(open => void failed.push(...open))])
