@@ -74,6 +74,7 @@ export function showHeld(bill: SaleBill, cart: Cart, { toSearch, findPlace }: Ar
       const { success, status, message, waits, there } = await unbroken(ask('holdOrder', { entry, from, ticket, patience }))
       if (!success) {
         bill.reopen()
+        toSearch() // the cursor comes back here after the messages: the closed bill has lost it
         if (status === TAKEN) {
           if ((await order.openIfHeldElsewhere()) || !(await findPlace(message))) return false
           bill.close()

@@ -114,12 +114,17 @@ test('guests can be seated and get a printed bill; their table is free when they
 })
 
 test('an order that comes back without one of its dishes isn’t billed from its table before the cashier has looked at it', async () => {
-  const { page, tap, lines, answer, tapOn, pick, serve, says, db } = await openRestaurant()
+  const { page, tap, lines, answer, tapOn, pick, serve, says, db, cloud } = await openRestaurant()
   await tapOn('T21')
   await serve('Ravi Shetty')
   await tap('Masala Dosa')
   await tap('Filter Coffee')
   await expect.poll(lines).toHaveLength(2)
+  cloud.misbehave('posHoldSave_desk', { success: false, message: 'Another order has this table', status: 409 }, 1)
+  await page.keyboard.press('F6')
+  await answer('Hold Only')
+  await answer('Cancel')
+  await page.waitForSelector('#posSearch:focus') // what is typed next is a dish
   await page.keyboard.press('F6')
   await answer('Hold Only')
   await expect.poll(() => says('T21')).toContain('2 items')
