@@ -257,7 +257,7 @@ const succeeded = ({ success }: ApiReply) => success === true
  * no id was given, so that nothing was sent. `failed`: the message when the server gives none.
  */
 const deletionFailed =
-  (invalid: string, failed = '') =>
+  (invalid: string, failed = 'Something went wrong') =>
   (message: string, reply: ApiReply): Deleted => ({
     ...refusedOrLost(message || (Object.keys(reply).length === 0 ? invalid : failed), reply),
     ...(isLost(reply) && { isLost: true }),
