@@ -204,7 +204,7 @@ export function voucherSaver<V extends { id: number | null }>(kind: SavedKind<V>
     } catch (error) {
       if (!(error instanceof Refusal)) throw error
       if (error instanceof Unsure || error instanceof Paused) return notDeletedYet(record)
-      const why = error.reply?.message || error.message
+      const why = error.reply?.message || 'The server refused it'
       const back = await save(cloud, record, before, party(before))
       if (back.success) return refused(why)
       return refused(
