@@ -107,6 +107,7 @@ const bringIn = once(async () => {
   if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, import it', no: 'Cancel', icon: 'warning' }))) return
   importButton.disabled = true
   const { success, message, reason } = await ask('importAttendanceFromFirebase').finally(() => (importButton.disabled = false))
+  if (document.activeElement!.matches('body, :disabled')) importButton.focus() // it lost the cursor when it was disabled
   if (success) await ui.alert('Imported', message, 'success')
   else await ui.alert('Not imported', [message || 'Import failed', reason].filter(Boolean).join(': '), 'error')
   void load() // without an answer some may be imported all the same

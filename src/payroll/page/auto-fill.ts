@@ -93,9 +93,10 @@ export function autoFill({
     await retry().finally(() => (isRunning = false))
   }
 
-  pill.addEventListener('click', () => {
+  pill.addEventListener('click', async () => {
     say('Auto fill: checking…')
-    void retry()
+    await retry()
+    if (document.activeElement!.matches('body, :disabled')) button.focus() // the pill is disabled now, and loses the cursor
   })
   return {
     load,

@@ -181,6 +181,7 @@ test('attendance is imported from the staff app, or the app’s own error is sho
   await page.locator('.swal2-confirm').click()
   await page.locator('.swal2-popup ::-p-text(Attendance imported)').wait()
   await page.keyboard.press('Enter')
+  await page.waitForSelector('#importAttendance:focus')
   for (const latec of ['yellow', '']) {
     cloud.misbehave('getAttendanceByDate_desk', { status: 200, data: [{ employeeId: 'E101', latec }] })
     await page.$eval('#attendanceDate', box => box.dispatchEvent(new Event('change')))
