@@ -4,6 +4,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { gstin, pan } from '../../toolkit/rules/fields.ts'
@@ -90,7 +91,7 @@ const page: RecordPage<Party> = recordPage<Party, PartyToSave>({
   },
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await must('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Customer already mapped to accounts' } : undefined,
-  remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The customer could not be deleted',
+  remove: async ({ id }) => (await trueOrWhy(must('deleteCustomer', id))) || 'The customer could not be deleted',
 })
 
 const facts = await needed(form.begin())

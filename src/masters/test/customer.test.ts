@@ -96,7 +96,7 @@ test('a new party is listed, whatever was searched for before, and Alt+N keeps i
   await listed(page, 'Kaveri Super Market')
 })
 
-test('a party is not deleted when accounts use it, or when the server does not answer', async () => {
+test('a party is not deleted when accounts use it, or when the server does not answer or refuses, and the user reads why', async () => {
   const { page, cloud } = await openScreen('customer')
   const parties = () => cloud.books().query('SELECT id FROM cus_mas WHERE del_flag = 0')
   const before = await parties()
@@ -109,6 +109,14 @@ test('a party is not deleted when accounts use it, or when the server does not a
   cloud.misbehave('deleteCusValidation', 'html')
   await remove()
   await told(page, 'It could not be checked whether this is still in use')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('.swal2-popup', { hidden: true })
+  cloud.misbehave('deleteCusValidation', { status: 200, success: true, data: { delete_val: false } })
+  cloud.misbehave('deleteCustomer_desk', { status: 400, success: false, message: 'Billed at another counter' })
+  await remove()
+  await told(page, 'This customer will be deleted')
+  await page.click('.swal2-confirm')
+  await told(page, 'Billed at another counter')
   expect(await parties()).toEqual(before)
 })
 

@@ -10,6 +10,7 @@ import { tellFault } from '../../toolkit/page/fault.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { needed } from '../../toolkit/page/needed.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { recordList } from '../../toolkit/page/record-list.ts'
 import { cellsIn, sheetImport } from '../../toolkit/page/sheet-import.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -99,7 +100,7 @@ const list = recordList<Classmate, Classmate>(the('#students'), {
     return (await ask(before ? 'updateCustomer' : 'addCustomer', record as never)) || (await whyPartyUnsaved()) || 'Failed to save student'
   },
   keeps: async ({ id }) => ((await must('deletecusval', id)).delete_val ? 'Student already mapped to accounts' : undefined),
-  remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted.',
+  remove: async ({ id }) => (await trueOrWhy(must('deleteCustomer', id))) || 'The student could not be deleted.',
 })
 // The class is chosen above: here it only shows where the student goes.
 the('#roll_no').parentElement!.insertAdjacentHTML(

@@ -10,6 +10,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { keptNumbers } from '../../toolkit/page/kept-numbers.ts'
 import { needed } from '../../toolkit/page/needed.ts'
+import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
@@ -85,7 +86,7 @@ const page: RecordPage<Student> = recordPage<Student>({
   },
   keep: async ({ id }, doing) =>
     doing === 'delete' && (await must('deletecusval', id)).delete_val ? { title: 'Not Allowed', text: 'Student already mapped to accounts' } : undefined,
-  remove: async ({ id }) => (await ask('deleteCustomer', id)) || 'The student could not be deleted',
+  remove: async ({ id }) => (await trueOrWhy(must('deleteCustomer', id))) || 'The student could not be deleted',
 })
 
 document.title = 'Student Master'
