@@ -65,6 +65,7 @@ async function remove() {
   if (!(await ui.ask(question))) return
   fileBox.put('', 'No file chosen')
   holder().dispatchEvent(Object.assign(new Event('change', { bubbles: true }), { __userPick: true }))
+  the('.file-choose').focus() // the pressed button is gone
   ui.toast('Removed!', 'success', 'The invoice has been removed.', 1500)
 }
 
