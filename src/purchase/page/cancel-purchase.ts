@@ -42,7 +42,8 @@ export async function cancelPurchase({ id: invoiceId, inv_num, cus_name }: Pick<
     await ui.busy('Deleting…', () => must('markPurchaseDeleted', { invoiceId }))
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    await ui.alert('Failed!', html`Error deleting invoice.<br><small>${error.message}</small>`, 'error')
+    const maybe = !error.saysNo && '. It may have been deleted all the same: the list shows it.'
+    await ui.alert('Failed!', html`Error deleting invoice.<br><small>${error.message}${maybe}</small>`, 'error')
     return error.saysNo ? undefined : true
   }
   ui.toast('Deleted!', 'success', 'Purchase deleted successfully.', 2000)
