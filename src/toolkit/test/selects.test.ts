@@ -31,12 +31,17 @@ test('a choice is found by typing and leads to the next field, and the select re
   expect([await shown(page, 'tax'), await said(page), await rows(page)]).toEqual(['18%', 'state_id=5;', []])
 })
 
+/** Returns where to click an element, once it has its place: an opening list is outside the window first. */
+async function placeOf(page: Page, selector: string) {
+  await page.locator(selector).hover()
+  return (await page.$(selector))!.clickablePoint()
+}
+
 test('a double click on a choice chooses nothing in the next field, whose list has opened below the mouse', async () => {
   const page = await open()
   await page.addStyleTag({ content: '#form .inner { display: block }' }) // one field below the other
   await page.click('[data-for=state_id]')
-  const kerala = await page.waitForSelector('.suggest-row::-p-text(Kerala)')
-  const { x, y } = await kerala!.clickablePoint()
+  const { x, y } = await placeOf(page, '.suggest-row::-p-text(Kerala)')
   await page.mouse.click(x, y)
   await page.waitForFunction((x, y) => document.elementFromPoint(x, y)?.closest('.suggest-row')?.textContent?.startsWith('Chikk'), {}, x, y)
   await page.mouse.down({ clickCount: 2 })
@@ -51,7 +56,7 @@ test('a double click on a choice or on a day doesn’t press what was below the 
     addEventListener('click', ({ target }) => (target as Element).matches('#below') && (document.title = 'Pressed'))
   })
   const twice = async (selector: string) => {
-    const { x, y } = await (await page.waitForSelector(selector))!.clickablePoint()
+    const { x, y } = await placeOf(page, selector)
     await page.evaluate(
       (left, top) => {
         document.querySelector('#below')?.remove()
