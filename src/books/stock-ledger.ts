@@ -55,7 +55,7 @@ export async function stockLines(db: Database, { from, to }: { from: Day; to: Da
     before += value
     for (const [place, move] of own.slice(first).entries()) {
       const now = valueAfter(first + place + 1)
-      // Goods that cost nothing have their lines, too. But where some came back, a sale may have taken none.
+      // Goods that cost nothing are listed, too. Not where some came back: movements stay whole there, and a sale may have found no goods.
       changes.push({ move, change: now - value, isListed: own !== whole && move.qty > 0 })
       value = now
     }

@@ -45,7 +45,7 @@ export function progressOf(history: readonly LogRow[], { after, needsNoReference
   const [save, next, summary, evc] = [last('SAVE'), last(after), last('SUMMARY'), last('EVC_OTP')]
   /**
    * True when that step belongs to this return. A set-off pays the tax of an upload. After GSTR-1's step the same kind of return goes on: a Nil one needs no
-   * upload. A filed return has all that was done for it.
+   * upload. Once the return is filed, the step before the filing was its own, whatever kind is chosen now.
    */
   const isOfThis = after === 'OFFSET' ? save !== undefined : isLater(last('FILE'), next) || /nil/i.test(next?.message ?? '') === isNil
   const summed = after === 'OFFSET' ? save : next

@@ -173,7 +173,8 @@ async function drawDay({ into, tools, view }: At) {
         label: 'Tick',
         group: 'Row',
         when: () => document.activeElement === document.body && list.body.querySelector('tr.current') !== null,
-        act: ({ repeat }: KeyboardEvent) => repeat || list.body.querySelector<HTMLInputElement>('tr.current input')?.click(),
+        once: true,
+        act: () => list.body.querySelector<HTMLInputElement>('tr.current input')?.click(),
       },
     ])
   into.querySelector('#bulk')?.addEventListener('click', async () => {

@@ -1,5 +1,6 @@
 // Shows what staff have recorded in their app: one day of everybody, the sessions of an employee, and an employee's month.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
@@ -105,8 +106,7 @@ list.body.addEventListener('click', ({ target }) => {
 const bringIn = once(async () => {
   const text = 'Do you want to import attendance from the mobile app?'
   if (!(await ui.ask({ title: 'Are you sure?', text, yes: 'Yes, import it', no: 'Cancel', icon: 'warning' }))) return
-  importButton.disabled = true
-  const { success, message, reason } = await ask('importAttendanceFromFirebase').finally(() => (importButton.disabled = false))
+  const { success, message, reason } = await disabledUntil(importButton, ask('importAttendanceFromFirebase'))
   if (document.activeElement!.matches('body, :disabled')) importButton.focus() // it lost the cursor when it was disabled
   if (success) await ui.alert('Imported', message, 'success')
   else await ui.alert('Not imported', [message || 'Import failed', reason].filter(Boolean).join(': '), 'error')

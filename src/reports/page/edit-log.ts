@@ -130,7 +130,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     { key: 'Escape', when: inDiff, act: () => back() },
     { key: 'ArrowLeft', face: '← →', label: 'Older / Newer', listed: true, when: inDiff, act: () => differences.move(-1) },
     { key: 'ArrowRight', when: inDiff, act: () => differences.move(1) },
-    { key: 'Space', label: 'Select Version', listed: true, when: inLog, act: ({ repeat }: KeyboardEvent) => repeat || mark(current()) },
+    { key: 'Space', label: 'Select Version', listed: true, when: inLog, once: true, act: () => mark(current()) },
     {
       key: 'Alt+D',
       label: 'Compare Selected',

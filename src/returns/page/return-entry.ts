@@ -265,13 +265,13 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
     { key: 'Escape', when: () => document.activeElement!.matches('#customerSearch, #invoiceSearch'), act() {} }, // the browser would empty the box, and the return
     ...(part.keys ?? []),
   ])
-  /** Moves the cursor to the first quantity, once the lines are there. What is typed meanwhile is meant for it. */
+  /** Moves the cursor to the first quantity, or without lines to the button, once the lines are read. What is typed meanwhile is meant for it. */
+  const toGoods = () => void keysWaitFor(loading.then(() => goods.first().focus()))
   const toLines = () => void keysWaitFor(loading.then(() => now.lines.length > 0 && goods.first().focus()))
-  const fromDate = () => void keysWaitFor(loading.then(() => goods.first().focus()))
   const toFound = () => search.focusFirst(loading)
   focusFlow('#page', [
     { at: '#customerSearch, #invoiceSearch', Enter: toLines },
-    { at: '#returnDate', Enter: fromDate },
+    { at: '#returnDate', Enter: toGoods },
     { at: '#productFilterInput', Enter: toFound, ArrowDown: toFound },
   ])
 

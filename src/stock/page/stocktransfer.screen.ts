@@ -325,9 +325,10 @@ addKeys([
   {
     key: 'Delete',
     when: () => isCreating() && isAtLine(),
-    act({ repeat }: KeyboardEvent) {
+    once: true, // held down, it would empty the cart
+    act() {
       const line = lines.rowOf(lines.body.querySelector('tr.current'))
-      if (line && !repeat) remove(line) // held down, it would empty the cart
+      if (line) remove(line)
     },
   },
   {

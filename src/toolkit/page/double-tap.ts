@@ -3,6 +3,7 @@
 //
 //   viewChanged()                  // call it when a view takes the place of another one: the second of two quick taps then counts for nothing
 //   ignoreSecondClick()            // the same, but only for the second click of a double click
+//   ignoreSecondPress(event)       // the same for what acts as soon as the mouse button goes down, such as a list of choices
 //   opensUnasked(dock, showDock)   // shows what opens by itself: a press that was on its way still goes to what was there before
 import { consume } from './keys.ts'
 
@@ -11,7 +12,7 @@ const SAME_PX = 24
 
 type Place = Record<'x' | 'y', number>
 /** True for two presses at the same place, such as those of a double click. */
-export const isSamePlace = (one: Place, other: Place) => Math.hypot(one.x - other.x, one.y - other.y) < SAME_PX
+const isSamePlace = (one: Place, other: Place) => Math.hypot(one.x - other.x, one.y - other.y) < SAME_PX
 
 let turnedAt = Number.NEGATIVE_INFINITY
 /** Call it when one view has taken the place of another: if a click led there, a second quick click at the same place is ignored. */
@@ -23,6 +24,17 @@ let replacedAt = Number.NEGATIVE_INFINITY
  * ignored. Unlike after `viewChanged`, two separate clicks count.
  */
 export const ignoreSecondClick = () => void (replacedAt = performance.now())
+
+/** Call it when a `first` press has put something else under the mouse before the click has ended. If it is a double click, its second press hits nothing. */
+export function ignoreSecondPress(first: MouseEvent) {
+  const only = { capture: true, once: true }
+  const ignore = (event: MouseEvent) => {
+    if (event.detail < 2 || !isSamePlace(event, first)) return
+    consume(event)
+    if (event.type === 'mousedown') addEventListener('click', ignore, only)
+  }
+  addEventListener('mousedown', ignore, only)
+}
 
 let hand = { x: 0, y: 0 }
 document.addEventListener('pointermove', ({ clientX: x, clientY: y }) => void (hand = { x, y }), { capture: true, passive: true })

@@ -1,7 +1,6 @@
 // The list that opens below a text box, or above it where there is more room. A press in it never takes the cursor out of the box, so a slow one still counts.
 import { html, type Markup } from '../rules/html.ts'
-import { isSamePlace } from './double-tap.ts'
-import { consume } from './keys.ts'
+import { ignoreSecondPress } from './double-tap.ts'
 
 const usualHeight = 30
 /** The height of rows with a second line. */
@@ -25,17 +24,6 @@ export function rowsInView<Row>(rows: readonly Row[], scrolled: number | undefin
   const from = Math.max(0, Math.floor(scrolled / rowHeight) - spare)
   const drawn = rows.slice(from, from + inView + 2 * spare)
   return html`<div style="padding: ${from * rowHeight}px 0 ${(rows.length - from - drawn.length) * rowHeight}px">${drawn.map((row, i) => draw(row, from + i))}</div>`
-}
-
-/** Makes the second press of a double click hit nothing. The first one may have left something else under the mouse: a button, or the list of the next box. */
-function ignoreSecondPress(first: MouseEvent) {
-  const only = { capture: true, once: true }
-  const ignore = (event: MouseEvent) => {
-    if (event.detail < 2 || !isSamePlace(event, first)) return
-    consume(event)
-    if (event.type === 'mousedown') addEventListener('click', ignore, only)
-  }
-  addEventListener('mousedown', ignore, only)
 }
 
 interface DropListOptions {

@@ -40,6 +40,8 @@ export interface KeyRow {
   layer?: Layer
   /** The row counts only while this is true. */
   when?: () => boolean
+  /** The key acts once while it is held down. Without this only actions do, such as Alt+S. */
+  once?: true
   /** The keys that reach no later row while this one counts. */
   keeps?: RegExp
   /** The word on the shortcut rail, and in the key list. */
@@ -129,6 +131,7 @@ export const toFocus = Symbol('to focus')
 function answerOf(row: KeyRow, event: KeyboardEvent) {
   const target = actsOn(row)
   if (!target) return false
+  if (row.once && event.repeat) return
   try {
     return target instanceof HTMLElement ? useControl(target) : (target as (event: KeyboardEvent) => unknown)(event)
   } catch (error) {
