@@ -51,21 +51,21 @@ const card = ({ id, notes, my_task_status, stick_date, is_owner, created_by_name
 <small>${(stick_date ?? '').slice(0, 10)} · by ${is_owner ? 'you' : created_by_name}</small>
 <span class="sticky-people">${assignees.map(({ name, task_status }) => pill(task_status, name))}</span></button>`
 
-const drawList = (content: unknown) => {
-  the('#stickyListBody').innerHTML = html`${content}`.text
-}
+const cards = keptRows(the('#stickyListBody'))
+const sayInList = (text: string, look = 'muted') => cards.show([[text, html`<p class="${look}">${text}</p>`]])
 const readNotes = latest(
   () => must('getStickyNotes', { refresh: true }),
   read => {
     notes = read
-    drawList(read.length > 0 ? read.map(card) : html`<p class="muted">No notes yet — click "New Note" to add one.</p>`)
+    if (read.length > 0) cards.show(read.map(note => [`note ${note.id}`, card(note)]))
+    else sayInList('No notes yet — click "New Note" to add one.')
   },
 )
 async function load() {
   await readNotes().catch(error => {
     if (!(error instanceof Unanswered)) throw error
     notes = []
-    drawList(html`<p class="bad">Failed to load notes.</p>`)
+    sayInList('Failed to load notes.', 'bad')
   })
 }
 
@@ -232,7 +232,7 @@ form.addEventListener('submit', event => {
 /** Opens the list of sticky notes. Resolves when it has closed. */
 export function openSticky() {
   backToList()
-  drawList(html`<p class="muted">Loading...</p>`)
+  sayInList('Loading...')
   void load()
   return open()
 }

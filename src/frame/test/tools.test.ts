@@ -78,6 +78,8 @@ test('a colleague can change only their own status of a note', async () => {
   expect([await shown(page, '#stickySaveBtn'), await shown(page, '#stickyDeleteBtn')]).toEqual([false, false])
   await page.click('[data-status="2"]')
   await shows(page, '[data-status].current', 'Completed')
+  await page.click('#stickyBackBtn')
+  expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Lock the godown shutter')
   const [task] = await cloud
     .books()
     .query('SELECT t.task_status FROM sticky_task t JOIN sticky_mas n ON n.id = t.sticky_id WHERE t.user_id = 2 AND n.notes LIKE ?', 'Lock%')
