@@ -95,8 +95,10 @@ export function keptRows(into: Element) {
       }
       let next = into.firstElementChild
       for (const element of elements) {
-        // What stands before the cursor's row goes behind it: a row that moves would lose the cursor.
-        while (next && next !== element && (next.nextElementSibling === element || element.contains(document.activeElement))) {
+        // A row that moves would lose the cursor: the cursor's row stays, and what stood before it goes behind it.
+        const moves = (row: Element) =>
+          !row.contains(document.activeElement) && (row.nextElementSibling === element || element.contains(document.activeElement))
+        while (next && next !== element && moves(next)) {
           const { nextElementSibling } = next
           into.append(next)
           next = nextElementSibling

@@ -35,6 +35,8 @@ test('when a list is read again, the cursor, a half-typed text and the marked ro
   await read(good(2), good(2), good(1)) // and up; a record may stand there twice, and the row in place of the marked one is marked
   expect(await typing()).toEqual(['good:2', '205', 2, 'good:2'])
   expect(await rows()).toEqual(['1 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '2 Rice 2Shelf PCS ₹20.00  ₹4,100.00', '3 Rice 1Shelf PCS ₹10.00  ₹0.00'])
+  await read(good(1), good(2)) // a row from below it comes first
+  expect(await typing()).toEqual(['good:2', '205', 2, 'good:2'])
 })
 
 test('a box in a list takes only what belongs to an amount', async () => {
