@@ -329,6 +329,7 @@ async function request(button: HTMLButtonElement) {
   const { success, message } = await ask('communityRequest', code!)
   button.disabled = false // the server may go on listing the company
   button.textContent = 'Add Friend'
+  if (document.activeElement === document.body) button.focus() // a disabled button loses the cursor
   if (!success) return void note(message || 'Failed', 'error')
   void note(`Request sent to ${name}`, 'success')
   await Promise.all([search(), readPartners()])
