@@ -43,8 +43,8 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
   async function reread(visit: Visit<Own>) {
     const session = await readSession(visit)
     if (!session.success) return false
-    know(visit, session)
     take(visit, session)
+    know(visit, session)
     const { lost } = visit
     visit.lost = undefined
     const row = lost && session.history?.find(({ step, id }) => step === lost.step && id > lost.since)

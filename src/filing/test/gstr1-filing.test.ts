@@ -123,7 +123,7 @@ test('entries that a return lacks are named when it is prepared and before it is
 })
 
 test('after a lost answer the page looks whether the step was done before it sends anything more', async () => {
-  const { page, cloud, says, open, press, answer, asked } = await atPortal('gstr1_filing')
+  const { page, cloud, says, open, press, answer, asked, steps } = await atPortal('gstr1_filing')
   await open('prepare')
   await press('#btnPrepare')
   await says('#prepResult', 'Data ready for')
@@ -167,6 +167,14 @@ test('after a lost answer the page looks whether the step was done before it sen
   await cloud.books().insert('gst_log', { gstin, return_type: 'GSTR1', ret_period, step: 'FILE', ok: 1, ref_id: 'AA29', created_at: '2026-12-10 09:04:00' })
   await press('#btnLogRefresh')
   await says('#filedBanner', 'ARN / Ack AA29')
+
+  // The page opens without a connection, and learns what was done as soon as the log can be read.
+  cloud.misbehave('gstSession_desk', 'drop', 1)
+  await page.reload()
+  await answer('Could not read the filing status')
+  await press('#btnLogRefresh')
+  await says('#filedBanner', 'ARN / Ack AA29')
+  expect((await steps()).slice(1, 3)).toEqual(['Done', 'Done'])
 })
 
 test('an answer changes only the month that it was asked for; a quarter’s return has three months', async () => {
