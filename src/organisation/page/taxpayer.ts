@@ -66,10 +66,12 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
   }
   button.disabled = true
   button.innerHTML = waiting.text
-  const answer = await ask('gstSearchTaxpayer', asked).finally(() => {
-    button.disabled = false
-    button.innerHTML = label.text
-  })
+  const answer = await ask('gstSearchTaxpayer', asked)
+    .catch(({ message }: Error) => ({ success: false, message, data: null }))
+    .finally(() => {
+      button.disabled = false
+      button.innerHTML = label.text
+    })
   if (gstin.value !== asked || !gstin.checkVisibility()) return // meanwhile the user has typed another number, or opened another record
   const taxpayer = answer.success ? answer.data : null
   if (!taxpayer) {
