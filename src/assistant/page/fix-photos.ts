@@ -1,7 +1,7 @@
 // Lets the user replace missing or wrong photos of dishes and sections: by hand, or by a new search for all that are ticked.
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { disabledUntil, focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -146,12 +146,12 @@ export async function fixPhotos(master: ProductMaster, watch: () => unknown) {
   const find = once(async () => {
     const ticked = rows.filter(({ include }) => include)
     if (ticked.length === 0) return
-    button.disabled = true
     button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Starting…'
-    const answer = await ask('refreshMenuPhotos', {
+    const sent = {
       items: ticked.flatMap(({ id, name, category }) => (id === undefined ? [] : [{ id, name, category }])),
       categories: ticked.flatMap(({ kind, name }) => (kind === 'cat' ? [name] : [])),
-    })
+    }
+    const answer = await disabledUntil(button, ask('refreshMenuPhotos', sent))
     showCount()
     if (!answer.success) return ui.alert('Could not start', answer.message || 'Something went wrong', 'error')
     closeModal(modal)

@@ -2,7 +2,7 @@
 import type { ProductMaster } from '../../masters/page/product-master.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
+import { disabledUntil, focusQuietly } from '../../toolkit/page/controls.ts'
 import { addElement, the } from '../../toolkit/page/dom.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
@@ -165,11 +165,10 @@ export async function scanMenu(files: readonly File[], master: ProductMaster, wa
   const create = once(async () => {
     const items = toCreate(rows)
     if (items.length === 0) return
-    button.disabled = true
     button.innerHTML = '<span class="spinner-border spinner-border-sm"></span> Creating…'
-    const category_terms = (await atMost(terms, TERMS_MS)) ?? {}
-    if (isClosed) return // the user has pressed Cancel while nothing was sent yet
-    const answer = await ask('bulkCreateMenuProducts', { items, category_terms })
+    const sent = atMost(terms, TERMS_MS).then(found => (isClosed ? undefined : ask('bulkCreateMenuProducts', { items, category_terms: found ?? {} })))
+    const answer = await disabledUntil(button, sent)
+    if (!answer) return // the user has pressed Cancel while nothing was sent yet
     if (!answer.success) {
       showCount()
       return ui.alert('Could not create', answer.message || 'Something went wrong', 'error')

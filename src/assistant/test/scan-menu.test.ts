@@ -71,10 +71,13 @@ test('a printed menu becomes products; when the answer gets lost and the user tr
   await page.keyboard.sendCharacter('₹ 45')
   const books = cloud.books('NIVRA3')
   await books.insert('prod_mas', { prod_name: 'Sulaimani' }) // as if an earlier try had arrived
-  cloud.misbehave('bulkCreateMenuProducts_desk', 'refuse', 1)
+  cloud.misbehave('bulkCreateMenuProducts_desk', 'refuse', 2)
   await press(page, 'Alt+S') // of the list, not of the product's form behind it
   await page.locator('.swal2-confirm').click()
   await page.waitForSelector('[data-row="0"] [data-field=price]:focus') // the button was disabled, and had lost the cursor
+  await page.click('#menuReview .btn-primary')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('#menuReview .btn-primary:focus')
   await press(page, 'Alt+S')
   await page.waitForSelector('::-p-text(1 product created)')
   await page.waitForSelector('::-p-text(1 skipped (already exist). Photos are being added)')

@@ -2,6 +2,7 @@
 import { mayOpen } from '../../frame/page/menu.ts'
 import { toolPopup } from '../../frame/page/tool-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
@@ -324,10 +325,8 @@ async function answer(id: number, action: 'accept' | 'reject') {
 
 async function request(button: HTMLButtonElement) {
   const { ask: code, name } = button.dataset
-  button.disabled = true
   button.textContent = 'Sending…'
-  const { success, message } = await ask('communityRequest', code!)
-  button.disabled = false // the server may go on listing the company
+  const { success, message } = await disabledUntil(button, ask('communityRequest', code!)) // the server may go on listing the company
   button.textContent = 'Add Friend'
   if (document.activeElement === document.body) button.focus() // a disabled button loses the cursor
   if (!success) return void note(message || 'Failed', 'error')

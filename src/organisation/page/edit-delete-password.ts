@@ -1,5 +1,6 @@
 // The tab on which the password for edits and deletions is created or reset. That takes a one-time password, which is mailed to the organisation.
 import { ask, must, Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { once } from '../../toolkit/page/once.ts'
@@ -29,9 +30,7 @@ async function refreshEditDeletePasswordStatus() {
 
 async function sendEditDeletePasswordOtp() {
   const button = the<HTMLButtonElement>('#edSendOtpBtn')
-  button.disabled = true
-  const { success, message } = await ask('sendEditDeletePasswordOtp')
-  button.disabled = false
+  const { success, message } = await disabledUntil(button, ask('sendEditDeletePasswordOtp'))
   if (!success) return failed(message || 'Could not send OTP')
   const folder = await ask('lettersIn')
   if (folder) await ui.alert('No mail server is set up', `Read the OTP in the newest file in ${folder}`, 'info')

@@ -65,10 +65,14 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
-/** Disables a button until the `answer` is there, and returns the answer. */
+/** Disables a button until the `answer` is there, and returns the answer. The cursor, which a disabled button loses, is then back. */
 export function disabledUntil<Answer>(button: HTMLButtonElement, answer: Promise<Answer>) {
+  const cursor = document.activeElement === button && placeToReturn()
   button.disabled = true
-  return answer.finally(() => (button.disabled = false))
+  return answer.finally(() => {
+    button.disabled = false
+    if (cursor instanceof HTMLElement && document.activeElement === document.body) focusQuietly(cursor)
+  })
 }
 
 /** Takes the cursor out of a box. In a pop-up, the pop-up itself gets the focus, so that Esc still closes it. */
