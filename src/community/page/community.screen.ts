@@ -239,9 +239,8 @@ async function remove({ id, name }: Partner) {
 }
 
 async function request({ secure_code, org_name }: DirectoryEntry) {
-  if (!(await exchange.request(secure_code))) return
-  void ui.toast(`Request sent to ${org_name}`, 'success')
-  await Promise.all([searchDirectory(), readPartners()])
+  if (await exchange.request(secure_code)) void ui.toast(`Request sent to ${org_name}`, 'success')
+  await Promise.all([searchDirectory(), readPartners()]) // without an answer the request may have arrived all the same
 }
 
 the('#linkList').addEventListener('change', async ({ target }) => {
@@ -269,7 +268,7 @@ optIn.addEventListener('change', async () => {
   const isDone = await exchange.setOptIn(isOn ? 1 : 0)
   if (!isDone) optIn.checked = !isOn
   showOptIn()
-  if (!isDone) return
+  if (!isDone) return readProfile(true) // without an answer it may be switched all the same
   void ui.toast(isOn ? 'Community turned on' : 'Community turned off', 'success')
   if (isOn) void panes[chosen]!.read() // its list may have been refused before
 })
@@ -313,7 +312,8 @@ for (const [place, tab] of tabs.entries()) {
 }
 choose(chosen, true)
 
-async function readProfile() {
+/** Shows whether the company takes part, and its own line. `isAgain`: a failure is not told, for the user has just been told of one. */
+async function readProfile(isAgain = false) {
   try {
     const { opt_in, org_name, gstin, phone } = await ui.busy('One moment…', () => must('communitySync'))
     optIn.checked = opt_in === 1
@@ -321,7 +321,7 @@ async function readProfile() {
     the('#profileLine').textContent = org_name ? [`You: ${org_name}`, gstin, phone].filter(Boolean).join(' · ') : ''
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
-    void ui.toast(error.message || 'Could not load Community', 'error')
+    if (!isAgain) void ui.toast(error.message || 'Could not load Community', 'error')
   }
 }
 await readPartners(readProfile())

@@ -30,6 +30,9 @@ test('a party is linked to a partner, and a link that the server refuses is show
   await page.click('#optIn')
   await said('The server refused this request')
   expect(await page.$eval('#optIn', box => (box as HTMLInputElement).checked)).toBe(true)
+  cloud.misbehave('communitySetOptIn_desk', 'lost', 1)
+  await page.click('#optIn')
+  await page.waitForSelector('#optInLabel::-p-text(Off)') // it is off, though no answer has come
   cloud.misbehave('communityPartners_desk', 'drop')
   await page.click('#partnersTab')
   expect(await page.$$eval('#partnerList tr[data-rk]', rows => rows.length)).toBe(2)
