@@ -208,7 +208,10 @@ the('#billingTableBody').addEventListener('click', ({ target }) => {
 the('#billingTableBody').addEventListener('change', ({ target }) => {
   const { value, dataset } = target as HTMLInputElement
   const typed = value.trim() === '' ? Number.NaN : Number(value)
-  if (typed >= 0) change(lines.map((line, place) => (place === Number(dataset.index) ? { ...line, [dataset.field!]: typed } : line)))
+  if (!(typed >= 0)) return
+  change(lines.map((line, place) => (place === Number(dataset.index) ? { ...line, [dataset.field!]: typed } : line)))
+  // When another group than the first was open, it is closed now, with the box where the cursor went.
+  setTimeout(() => document.activeElement === document.body && focusQuietly(productBox))
 })
 // A product whose name is typed over isn't the chosen one any more.
 productBox.addEventListener('input', () => {
