@@ -91,12 +91,20 @@ export function openConnection(
     pill.className = `connection ${look}`
   }
 
+  /** Awaits a step of the login. If its answer gets lost, the server's session tells whether the step was done (`isDone`). */
+  async function settled<Reply extends PortalReply & { unanswered?: true }>(asked: Promise<Reply>, isDone: (now: PortalSession) => boolean) {
+    const reply: Reply & { session?: PortalSession } = await asked
+    if (!reply.unanswered) return reply
+    const { success, session: now } = await call('session', { ret_period: '' })
+    return success && now && isDone(now) ? { ...reply, success, message: '', session: now } : reply
+  }
+
   async function sendOtp() {
     const gst_username = user.value.trim()
     if (!gst_username) return tellFault({ title: 'GST portal username needed', text: `Type the username with which you log in on ${portalSite()}.`, at: user })
     if (session.active) return
     await unlessBusy(button('btnSendOtp'), 'Sending…', async () => {
-      const reply = await call('otp', { gst_username })
+      const reply = await settled(call('otp', { gst_username }), now => now.otp_pending === true && !session.otp_pending)
       onStep()
       if (!reply.success) return showError(reply, 'OTP not sent')
       become({ ...session, gst_username, otp_pending: true, active: false })
@@ -110,7 +118,7 @@ export function openConnection(
     const typed = otp.value.trim()
     if (!isOtp(typed)) return tellFault({ title: 'Enter the OTP', text: 'Type the OTP you received from the GST portal.', at: otp })
     await unlessBusy(button('btnVerifyOtp'), 'Verifying…', async () => {
-      const reply = await call('verify', { otp: typed })
+      const reply = await settled(call('verify', { otp: typed }), now => now.active)
       onStep()
       if (!reply.success) {
         await showError(reply, 'OTP not accepted')
@@ -133,7 +141,7 @@ export function openConnection(
 
   async function disconnect() {
     if (!(await ui.ask({ title: 'Disconnect from the GST portal?', text: leaving, yes: 'Disconnect', no: 'Cancel' }))) return
-    const reply = await call('logout', {})
+    const reply = await settled(call('logout', {}), now => !now.active)
     onStep()
     if (!reply.success) return showError(reply)
     become(reply.session)

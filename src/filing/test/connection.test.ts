@@ -7,6 +7,7 @@ test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP;
   const says = (selector: string, text: string) =>
     page.waitForFunction((selector, text) => document.querySelector(selector)?.textContent?.includes(text), {}, selector, text)
   await says('#sessPill', 'Not connected')
+  cloud.misbehave('gstOtp_desk', 'lost', 1) // the OTP is sent all the same
   await page.type('#gstUser', ' lakshmi ')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#authOtp:focus')
@@ -23,6 +24,7 @@ test('a login by OTP is valid on all pages of the GSTIN, and the log has no OTP;
   const otp = cloud.outbox.at(-1)!.text
   await page.waitForSelector('#authOtp:focus')
   await page.keyboard.type(otp) // in place of the wrong one
+  cloud.misbehave('gstVerify_desk', 'lost', 1)
   await page.keyboard.press('Enter')
   await says('#connActive', 'Connected as lakshmi — valid for 5 h 59 min')
   await says('#logBody', 'Logged in (OTP verified)')
