@@ -111,22 +111,23 @@ export function signStep<Own>(page: FilingPage<Own>, title = 'Sign: EVC or DSC')
       {
         id: 'btnEvcOtp',
         text: 'Send EVC OTP',
-        async act(button) {
-          const pan = panOf()
-          box('evcPan').value = pan
-          if (!isPan.complete(pan))
-            return tellFault({ title: 'Enter a valid PAN', text: 'PAN of the authorised signatory, e.g. ABCDE1234F.', at: box('evcPan') })
-          await page.read(
-            button,
-            'Sending…',
-            'EVC OTP not sent',
-            ({ period }) => page.call('evcOtp', { ret_period: period, pan }),
-            ({ message = '' }, visit) => {
+        act: button =>
+          page.commit(button, 'Sending…', {
+            step: 'EVC_OTP',
+            title: 'EVC OTP not sent',
+            async first() {
+              const pan = panOf()
+              box('evcPan').value = pan
+              return (
+                isPan.complete(pan) || tellFault({ title: 'Enter a valid PAN', text: 'PAN of the authorised signatory, e.g. ABCDE1234F.', at: box('evcPan') })
+              )
+            },
+            ask: ({ period }) => page.call('evcOtp', { ret_period: period, pan: panOf() }),
+            done({ message = '' }, visit) {
               visit.isSigned = true
               said.set(visit, message)
             },
-          )
-        },
+          }),
       },
     ],
     wire() {

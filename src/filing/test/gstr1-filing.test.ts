@@ -46,6 +46,7 @@ test('a month is uploaded, refused, uploaded again and filed, and shows so where
   await page.keyboard.type('abcpl1234f')
   await page.keyboard.press('Enter')
   await page.waitForSelector('#btnEvcOtp:focus')
+  cloud.misbehave('gstEvcOtp_desk', 'lost', 1) // the signatory has the OTP all the same
   await page.keyboard.press('Enter')
   await says('#evcResult', 'Go to the last step and enter it.')
   await key(page, 'Alt+ArrowRight')
