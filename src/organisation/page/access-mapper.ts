@@ -140,7 +140,9 @@ async function open({ title = 'Menu & Widget Permissions', subtitle = '', loadPe
     saveButton.innerHTML = saveLabel.text
     if (!data) {
       settle({ busy: false }, message || 'Could not save', 'bad')
-      return ui.alert('Could not save', message || 'Please try again.', 'error')
+      await ui.alert('Could not save', message || 'Please try again.', 'error')
+      if (document.activeElement === document.body) saveButton.focus() // it was disabled, and had lost the cursor
+      return
     }
     show(data)
     settle({ busy: false, dirty: false }, 'Saved ✔', 'good')
