@@ -41,6 +41,7 @@ const makeActive = the<HTMLInputElement>('#fyMakeActive')
 
 function draw(focused?: number) {
   const now = active()
+  void showCompany() // the title bar has the active year too
   the('#activeFy').textContent = now ? `FY ${now.fy}` : 'Not set'
   the('#activeFyDates').textContent = now ? span(now) : "No active year — documents use today's date to pick the year."
   the('#addFyBtn').hidden = !canManage
@@ -105,7 +106,6 @@ async function load(focused?: number) {
 function changed({ data }: YearList, focused: number | undefined, says: string) {
   years = data?.years ?? []
   draw(focused)
-  void showCompany()
   ui.toast(says, 'success', '', 2400)
 }
 

@@ -34,8 +34,11 @@ test('another year is activated by keys, and the title bar shows it', async () =
   await onYear(page, before)
   await page.keyboard.press('Enter')
   await told(page, `Make FY ${before} active?`)
+  cloud.misbehave('setActiveFy_desk', 'lost', 1) // the year is active all the same
   await page.keyboard.press('Enter')
-  await told(page, `FY ${before} is now active`)
+  await told(page, 'It may have been done all the same')
+  await page.keyboard.press('Enter')
+  await closed(page)
   await told(page, `Today falls in FY ${now}, but FY ${before} is active.`)
   await page.waitForFunction(fy => document.querySelector('#activeYear')!.textContent === fy, {}, before)
   expect(await activeYears(cloud)).toEqual([before])
