@@ -97,7 +97,9 @@ export function showItemTable(bill: Bill) {
   function draw() {
     const { lines } = bill.now
     const changed: number[] = []
-    for (const row of rows.splice(lines.length)) row.remove()
+    const gone = rows.splice(lines.length)
+    const isCursorGone = gone.some(row => row.contains(document.activeElement))
+    for (const row of gone) row.remove()
     for (const [index, line] of lines.entries()) {
       if (line === drawn[index]) continue
       rows[index] ??= newRow()
@@ -112,6 +114,7 @@ export function showItemTable(bill: Bill) {
     }`.text
     arrange()
     if (changed.length === 1) point(changed[0]!)
+    if (isCursorGone) focusQuietly(the(bill.view.product))
   }
 
   function arrange() {

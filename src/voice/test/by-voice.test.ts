@@ -186,6 +186,7 @@ test('The next buyer loses nothing while the page still tells of the last bill o
 test('Who types meanwhile loses nothing; sentences act as they were spoken, and on the line that was meant', async () => {
   const till = await openByVoice()
   const { page, say } = till
+  const cursor = () => page.evaluate(() => document.activeElement?.id)
   await say('customer kaveri')
   await say('tata salt 3 and toor dal 2')
   await page.focus('#productSearch')
@@ -210,6 +211,9 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   await page.$eval('#billingTableBody [data-field=qty]', box => (box as HTMLInputElement).select())
   await page.keyboard.sendCharacter('7') // and the cursor stays there
   expect(await say('total')).toEqual(['✔ 3 items · Total ₹1933'])
+  await say('clear all')
+  await say('yes')
+  expect(await cursor()).toBe('productSearch') // its line is gone
 
   await page.hover('#vbStatus')
   await page.mouse.down()
