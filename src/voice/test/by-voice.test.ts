@@ -187,7 +187,10 @@ test('Who types meanwhile loses nothing; sentences act as they were spoken, and 
   const till = await openByVoice()
   const { page, say } = till
   const cursor = () => page.evaluate(() => document.activeElement?.id)
+  await say('walk-in')
+  await page.focus('#walkinPhone')
   await say('customer kaveri')
+  expect(await cursor()).toBe('productSearch') // that box is gone
   await say('tata salt 3 and toor dal 2')
   await page.focus('#productSearch')
   await page.keyboard.sendCharacter('moong')
