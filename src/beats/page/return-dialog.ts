@@ -1,7 +1,7 @@
 // The pop-up for goods that a customer wants to return. It sends a request: the office books the return after it has seen the goods.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
-import { tellFault } from '../../toolkit/page/fault.ts'
+import { tellFault, tellNotAdded } from '../../toolkit/page/fault.ts'
 import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -40,6 +40,11 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
       <div class="boxes"><div><label for="returnInvoice">Invoice No. (if known)</label><input class="form-control" id="returnInvoice" name="inv_ref" maxlength="100" list="returnInvoices"><datalist id="returnInvoices"></datalist></div>
       <div><label for="returnRemarks">Remarks</label><input class="form-control" id="returnRemarks" name="remarks" maxlength="500"></div></div>`,
     async submit() {
+      const left = search.value.trim()
+      if (left) {
+        tellNotAdded(left, 'request')
+        return search.focus()
+      }
       const items = lines.map(({ product, qty, reason }) => ({ prod_id: product.id, qty: roundQuantity(Number(qty)), reason }))
       const wrong = items.find(({ qty }) => !(qty > 0))
       if (wrong || items.length === 0)
@@ -53,6 +58,7 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
       return true
     },
   })
+  const search = the<HTMLInputElement>('#returnSearch', modal)
   const body = the('tbody', modal)
   const rows = keptRows(body)
   const draw = () => {
@@ -82,9 +88,9 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
     const gone = lineOf(target)
     lines = lines.filter(line => line !== gone)
     draw()
-    the('#returnSearch', modal).focus() // the button that had the cursor is gone
+    search.focus() // the button that had the cursor is gone
   })
-  productSearch(the('#returnSearch', modal), {
+  productSearch(search, {
     pick(product) {
       if (!lines.some(line => line.product.id === product.id)) lines = [...lines, { product, qty: '1', reason: reasons[0]! }]
       draw()
@@ -102,7 +108,7 @@ export function returnDialog(day: DayState): (call: Call) => Promise<unknown> {
     call = at
     lines = []
     draw()
-    for (const name of ['inv_ref', 'remarks']) box(name).value = ''
+    for (const typed of [search, box('inv_ref'), box('remarks')]) typed.value = ''
     the('datalist', modal).replaceChildren()
     void offerBills(at.shop.cus_id)
     return open(`Sales Return Request — ${at.shop.cus_name}`)
