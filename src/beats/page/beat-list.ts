@@ -132,7 +132,11 @@ export function beatList(into: HTMLElement, office: Office) {
     opened: () => void (listed.hidden = true),
     async closed(saved) {
       listed.hidden = false
-      if (saved) await anew()
+      if (!saved) return
+      const known = new Set(office.beats.map(({ id }) => id))
+      await anew()
+      const added = page.list.rows().find(({ id }) => !known.has(id))
+      if (added) page.cursor.markRow(`beat:${added.id}`)
     },
   })
   office.edit = id => void editor.open(id)
