@@ -19,8 +19,11 @@ import './employees.css'
 const shown: Record<string, (employee: HrEmployee) => boolean> = { active: isWorking, exited: ({ emp_stat }) => [0, 3].includes(emp_stat), all: () => true }
 const stat = ({ emp_stat }: HrEmployee) => pill(...statOf(emp_stat))
 
-const listOf = (at: At) =>
-  openingList<HrEmployee>({
+/** Moves the cursor to an employee's row; does nothing while the cards are shown. */
+let goTo: ((emp_id: number) => void) | undefined
+
+function listOf(at: At) {
+  const list = openingList<HrEmployee>({
     into: the('#staff', at.into),
     tools: the('.files', at.tools),
     title: 'Employees',
@@ -48,7 +51,10 @@ const listOf = (at: At) =>
     ],
     empty: 'No employees yet — add your first employee',
     open: ({ emp_id }) => openEmployee(emp_id),
-  }).show
+  })
+  goTo = emp_id => list.goOn(`employee:${emp_id}`)
+  return list.show
+}
 
 /** Returns the texts below the name on an employee's card. */
 const below = ({ emp_code, desig_name, dept_name, phone, reports_to_name }: HrEmployee) => ({
@@ -90,6 +96,7 @@ async function add() {
   if (!id) return
   filter = the<HTMLInputElement>('#staffFilter').value = '' // it would hide the new employee, and so would a department
   await screen.turn({ dept: undefined })
+  goTo?.(id)
   await offerChecklist(id)
 }
 
@@ -122,6 +129,7 @@ async function draw(at: At) {
     })
   })
 
+  goTo = undefined
   const show = cards ? cardsOf(at, search) : listOf(at)
   const draw = () => {
     const ofTab = boot.employees.filter(shown[view.st ?? 'active'] ?? shown.all!)
