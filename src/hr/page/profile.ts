@@ -315,6 +315,7 @@ export const openEmployee = once(async (id: number): Promise<void> => {
   const again = async () => {
     known = (await read())!
     draw()
+    the('.tab.active', popup).focus() // the button that had the cursor is gone
   }
 
   const buttons = (): (readonly [label: string, act: () => unknown, look?: string, says?: string])[] => {
