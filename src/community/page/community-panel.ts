@@ -328,7 +328,6 @@ async function request(button: HTMLButtonElement) {
   button.textContent = 'Sending…'
   const { success, message } = await disabledUntil(button, ask('communityRequest', code!)) // the server may go on listing the company
   button.textContent = 'Add Friend'
-  if (document.activeElement === document.body) button.focus() // a disabled button loses the cursor
   void (success ? note(`Request sent to ${name}`, 'success') : note(message || 'Failed', 'error'))
   await Promise.all([search(), readPartners()]) // without an answer the request may have arrived all the same
 }
