@@ -32,11 +32,11 @@ let first: Promise<readonly WholeOrganisation[]> | undefined = needed(must('getO
 let listed: readonly WholeOrganisation[] = []
 let editing: WholeOrganisation | undefined
 
-/** Opens the company's only organisation in the form. The user stays on the tab that he came for. */
+/** Opens the company's only organisation in the form. The user stays on the tab that he came for, unless it turns out to be a school, which lacks that tab. */
 async function editOnly() {
   const tab = document.querySelector<HTMLElement>('.subtabs [aria-selected=true]:not(:first-child)')
   await page.edit(listed[0]!)
-  if (!editing) return
+  if (!editing || tab?.hidden) return
   tab?.click()
   tab?.focus()
 }

@@ -177,6 +177,15 @@ test('← leads from the list into the form, also when another tab beside it was
   await page.waitForSelector('#org_name:focus')
 })
 
+test('a company that has just become a school opens with its details, also from the tab for godowns', async () => {
+  const { page, cloud } = await openScreen('organisation')
+  await page.locator('[data-part=godowns]').click()
+  await cloud.books().update('org_mas', { id: 1 }, { org_type: 5 })
+  await page.click('#godowns [data-edit-only]')
+  await page.waitForSelector('[data-part=godowns]', { hidden: true })
+  await page.waitForSelector('#org_name:focus')
+})
+
 test('godowns and their users are saved at once; schools have neither godowns nor logins for e-way bills', async () => {
   const { page, cloud } = await edited()
   await page.click('[data-part=godowns]')
