@@ -75,7 +75,9 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     const before = new Map(drawn.map(line => [keyOf(line), line]))
     const changed = lines.findLast(line => before.get(keyOf(line)) !== line)
     drawn = lines
+    const hadCursor = body.contains(document.activeElement)
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
+    if (hadCursor && !body.contains(document.activeElement)) toSearch() // its line is gone
     the('.empty-order', scroll).hidden = lines.length > 0
     for (const [place, line] of lines.entries()) if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { translate: '12px' })
     const [count, says] = [the('#posCount'), counted(lines.length, 'item')]

@@ -26,7 +26,9 @@ export function showCustomer(bill: SaleBill, { toSearch }: { toSearch: () => unk
     const { party } = bill.now
     const phone = party && !isWalkIn(party) && phoneOf(party)
     the('span', button).innerHTML = html`<b>${party?.cus_name ?? 'Select Customer'}</b>${phone && html` <small class="muted">${phone}</small>`}`.text
+    const hadCursor = walkIn.includes(document.activeElement as HTMLElement)
     for (const box of walkIn) box.hidden = !isWalkIn(party)
+    if (hadCursor && !isWalkIn(party)) toSearch()
   }
   bill.whenChanged((now, before) => {
     if (now.party === before.party) return

@@ -118,6 +118,10 @@ test('At the counter by touch an order is parked as the kitchen question is answ
   await clear()
   await say('undo')
   expect(await till.text('.order-lines .wide')).toContain('Idli')
+  await till.page.focus('.order-lines [data-cell=qty]')
+  await say('remove idli sambar')
+  await till.page.waitForSelector('#posSearch:focus') // its line is gone
+  await say('undo')
   await clear()
   expect(await say("resume ravi's draft")).toEqual([expect.stringMatching(/^✔ Opened draft: Ravi ₹/)])
   expect(await till.text('.order-lines .wide')).toBe('Masala Dosa')
