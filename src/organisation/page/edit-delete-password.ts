@@ -47,7 +47,10 @@ const submitEditDeletePassword = once(async () => {
     return box(otp ? 'edNewPassword' : 'edOtp').focus()
   }
   const { success, message } = await ask('setEditDeletePassword', { otp, newPassword })
-  if (!success) return failed(message || 'Could not save password')
+  if (!success) {
+    void refreshEditDeletePasswordStatus() // without an answer it may be set all the same
+    return failed(message || 'Could not save password')
+  }
   ui.toast('Saved', 'success', message || 'Password saved', 1800)
   box('edOtp').value = box('edNewPassword').value = ''
   the('#edPasswordStep2').hidden = true

@@ -56,6 +56,19 @@ test('an owner sets the password with the mailed one-time password, and changes 
   await page.waitForFunction(() => document.title.endsWith('+'))
 })
 
+test('when no answer comes to a new password, the page looks whether there is one now', async () => {
+  const { page, cloud } = await openScreen('organisation', { as: 4 })
+  await page.locator('[data-part=editDeletePassword]').click()
+  await page.locator('#edSendOtpBtn').click()
+  await page.waitForSelector('#edOtp:focus')
+  await page.type('#edOtp', cloud.outbox.at(-1)!.text)
+  await page.type('#edNewPassword', 'Monsoon')
+  cloud.misbehave('setEditDeletePassword_desk', 'lost', 1)
+  await page.keyboard.press('Enter')
+  await answer(page, 'Network error')
+  await told(page, 'A password is already set.')
+})
+
 test('nothing is changed or deleted while the settings can’t be read', async () => {
   const { page, cloud } = await openScreen('organisation')
   await page.waitForSelector('#formHint button')
