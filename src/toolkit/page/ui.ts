@@ -115,12 +115,15 @@ const buttonsOf = (swal: Kit): Record<AnswerKind, HTMLButtonElement | null> => (
 })
 const canPress = (button: HTMLButtonElement | null) => button !== null && !button.disabled && button.checkVisibility()
 
+/** The text in one line. Where a line of it ends without a point, it gets one. */
 const linesIn = ({ childNodes }: Element) =>
   [...childNodes]
     .flatMap(node => (node instanceof HTMLUListElement ? [...node.children] : node))
-    .map(({ textContent }) => textContent?.trim())
+    .map(node => (node instanceof HTMLBRElement ? '\n' : node.textContent?.trim()))
     .filter(Boolean)
     .join(' ')
+    .replace(/(?<![.,:;!?…\n])(?: \n)+/g, '.')
+    .replaceAll(' \n', '')
 
 function messageOf(swal: Kit): Message | undefined {
   if (!isOpen(swal) || swal.isLoading()) return

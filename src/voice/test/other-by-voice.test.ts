@@ -18,6 +18,9 @@ test('Customers and products are entered by voice, box by box, and saved when th
   expect(await say('city mysuru, gst number 27 abcde 1234 f 1 z 5')).toEqual(['✔ City: Mysuru', '✔ GSTIN: 27ABCDE1234F1Z5'])
   expect(await say('tax 3')).toEqual([expect.stringContaining('not found in the list')])
   expect(await say('save and print')).toEqual(['⚠ Save or close the open form first'])
+  till.cloud.misbehave('addCustomer_desk', 'refuse', 1)
+  expect(await say('save')).toEqual([expect.stringContaining('⚠ Error — Failed to create customer. ')]) // and then why
+  await say('ok')
   expect(await say('save, tata salt 2')).toEqual(['✔ Customer saved: Suresh Stores', '✔ Tata Salt 1 kg × 2 added'])
   expect(await till.text('#customerSearch')).toBe('Suresh Stores')
   await say('edit customer')
