@@ -38,7 +38,10 @@ async function dress({ control }: Window, { title, least, unreachable }: Shown) 
     control.on('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || !frame.unreachableUrl) return
       const page = `<style>body { display: grid; place-content: center; height: 90vh; font: 15px/1.5 system-ui, sans-serif; text-align: center }</style>${unreachable(why).text}`
-      void control.send('Page.setDocumentContent', { frameId: frame.id, html: page }).catch(() => {}) // closed meanwhile
+      void control
+        .send('Page.setDocumentContent', { frameId: frame.id, html: page })
+        .then(() => least && runInPage(control, keepSize(least))) // the new content has removed the listener
+        .catch(() => {}) // closed meanwhile
     })
   }
   const scripts = [...(title ? [keepTitle(title)] : []), ...(least ? [keepSize(least)] : [])]
