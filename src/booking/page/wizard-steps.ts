@@ -27,8 +27,8 @@ type Named = Pick<Room, 'room_no' | 'room_type'>
 function titleOf({ mode, checkout, step }: Draft, room: Named) {
   if (mode === 'items') return `Room Service — Room ${roomText(room)}`
   if (checkout && step === REVIEW) return `Check Out — Room ${room.room_no}`
-  if (mode === 'edit') return `Edit Booking — Room ${roomText(room)}`
-  return room.room_no ? `Book Room — ${roomText(room)}` : 'Book Room'
+  if (!room.room_no) return mode === 'edit' ? 'Edit Booking' : 'Book Room' // the room may have been deleted since it was booked
+  return mode === 'edit' ? `Edit Booking — Room ${roomText(room)}` : `Book Room — ${roomText(room)}`
 }
 /** The text behind the title. */
 function aboutOf({ mode, step, cus, bookNo }: Draft, { room_no }: Named) {
