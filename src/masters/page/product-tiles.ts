@@ -73,10 +73,11 @@ export function showCategories(strip: HTMLElement, changed: () => unknown) {
     pick: (category = allItems) => now !== category && choose(category),
     /** Draws "All Items", the further choices in `own`, such as favourites, and the categories. */
     show(categories: readonly string[], own: Record<string, string> = {}) {
-      const all = { [allItems]: 'All Items', ...own, ...Object.fromEntries(categories.map(name => [name, name])) }
-      const isGone = !Object.hasOwn(all, now)
+      // A Map keeps this order: an object would put a category like "18" first.
+      const all = new Map([[allItems, 'All Items'], ...Object.entries(own), ...categories.map((name): [string, string] => [name, name])])
+      const isGone = !all.has(now)
       if (isGone) now = allItems
-      const markup = html`${Object.entries(all).map(([key, name]) => html`<button type="button" data-category="${key}" aria-pressed="${String(key === now)}">${name}</button>`)}`
+      const markup = html`${[...all].map(([key, name]) => html`<button type="button" data-category="${key}" aria-pressed="${String(key === now)}">${name}</button>`)}`
       if (markup.text !== drawn) {
         row.innerHTML = drawn = markup.text
         requestAnimationFrame(showEdges) // after the layout, when the widths are known
