@@ -128,7 +128,8 @@ const marked = () => the('#tableAreas').querySelector<HTMLElement>('.before, .af
 const unmark = () => marked()?.classList.remove('before', 'after')
 const areaOfCards = the('#tableAreas')
 areaOfCards.addEventListener('dragstart', ({ target }) => void (dragged = tableOf(target as Element)))
-areaOfCards.addEventListener('dragover', event => {
+// Beside the tables, too: there the mark goes.
+document.addEventListener('dragover', event => {
   const card = (event.target as Element).closest<HTMLElement>('.table-card')
   const over = tableOf(card)
   unmark()
