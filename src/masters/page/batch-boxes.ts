@@ -63,6 +63,8 @@ export function batchPart(
 ) {
   const box = (name: keyof BatchBoxes) => form.box(name) as HTMLInputElement
   const figure = (name: keyof BatchBoxes) => Number(box(name).value) || 0
+  /** True when the selling price can't be typed, and is always 0. */
+  const isPriceHeld = facts.noSellingPrice && !facts.priceFromZero
   const code = productCode(form, () => identity().prod_name ?? '')
   const barcode = barcodePart(form, identity, prefix, isPopup)
 
@@ -105,9 +107,9 @@ export function batchPart(
     tellOther()
   }
 
-  /** Works out all prices. The plain selling price becomes 0 where bills start from the MRP. `isNew`: the batch isn't saved yet. */
+  /** Works out all prices. The plain selling price becomes 0 where it is held there, or begins there. `isNew`: the batch isn't saved yet. */
   function settlePrices(exact?: Partial<BatchPrices>, isNew = false) {
-    if (facts.noSellingPrice || (isNew && facts.priceFromZero)) box('prod_price').value = '0'
+    if (isPriceHeld || (isNew && facts.priceFromZero)) box('prod_price').value = '0'
     showPrices(exact)
     barcode.showLabel()
   }
@@ -198,7 +200,7 @@ export function batchPart(
     startCode: code.startNew,
     /** Locks the boxes of a saved product, whose prices change only with its batches; or opens them again. */
     lock(locked: boolean) {
-      for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && facts.noSellingPrice)
+      for (const { name } of batchFields()) box(name).disabled = (locked && name !== 'prod_code') || (name === 'prod_price' && isPriceHeld)
       barcode.lock(locked)
     },
     codeOnLabels: barcode.codeOnLabels,

@@ -86,3 +86,19 @@ test('a new product whose id the server doesn’t tell is on the purchase as the
   const ids = () => page.evaluate(() => (window as unknown as { billingItems: { id: number }[] }).billingItems.map(({ id }) => id))
   expect(await ids()).toEqual((await till.db.find('prod_mas', { prod_name: 'Amul Ghee' })).map(({ id }) => id))
 })
+
+test('a product that is corrected on a purchase keeps its selling price, also where bills start from the MRP', async () => {
+  const till = await openTill('login')
+  const { page, db, origin } = till
+  await till.setting('mrp_enabled', '1')
+  await till.setting('gstPriceMode', '1')
+  await page.goto(`${origin}/purchaseorder`)
+  await till.party('Deccan')
+  await till.add('Colgate', 1)
+  const price = async () => (await db.query<{ prod_price: number }>('SELECT prod_price FROM prod_batch WHERE prod_id = 38'))[0]!.prod_price
+  const before = await price()
+  await page.evaluate(() => (window as unknown as { editBillingItem(index: number): Promise<void> }).editBillingItem(0))
+  await page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  expect([before > 0, await price()]).toEqual([true, before])
+})
