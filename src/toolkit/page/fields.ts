@@ -119,7 +119,9 @@ function pointTo(box: Box) {
   show(box, kind, true)
   box.focus()
   box.select()
-  ui.toast(kind.rule.title, 'warning', kind.rule.text, 2500) // the cursor stays in the box
+  const { title, text } = kind.rule
+  if (kind.rule === pan) return void ui.alert(title, text) // then the cursor comes back to the box
+  ui.toast(title, 'warning', text, 2500) // the cursor stays in the box
 }
 
 /**
