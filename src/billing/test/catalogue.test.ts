@@ -114,6 +114,30 @@ test('late settings leave a saved bill its price mode and the question about its
   expect(Number(await till.text('#roundedGrandTotal'))).toBe(total)
 })
 
+test('a product that is opened before late settings arrive is not saved with the boxes of the old ones', async () => {
+  const till = await openTill()
+  const { page, host, db } = till
+  await till.setting('mrp_enabled', '1', { isLate: true })
+  await till.setting('gstPriceMode', '1', { isLate: true })
+  await page.reload()
+  await page.waitForFunction(() => JSON.parse(localStorage['known.company']).facts.noSellingPrice)
+  const prices = () => db.query('SELECT id, prod_price FROM prod_batch ORDER BY id')
+  const before = await prices()
+  await till.setting('mrp_enabled', '0', { isLate: true })
+  const answer = holdBack(host, name => name === 'getSettings')
+  await page.reload()
+  await page.waitForSelector('#customerSearch:focus')
+  await till.party('Ganesh')
+  await till.add('Maggi', 1)
+  await page.evaluate(() => void (window as unknown as { editBillingItem(index: number): void }).editBillingItem(0))
+  await page.waitForSelector('#productQuickModal.show')
+  answer()
+  await page.$eval('#quickProductForm', form => (form as HTMLFormElement).requestSubmit())
+  expect(await till.told()).toContain('Settings Changed')
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  expect(await prices()).toEqual(before)
+})
+
 test('Enter picks the typed customer, also when the settings arrive just before it', async () => {
   const till = await openTill()
   const { page, host } = till

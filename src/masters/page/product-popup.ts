@@ -24,6 +24,8 @@ export interface ProductPopupOptions {
    * otherwise keeps what similar products share. `before`: the product as it was, if it was corrected.
    */
   saved: (product: Product, how: Task, before?: Product) => unknown
+  /** Runs before a save. Resolves to false when the product must not be saved, after it has told the user why. */
+  maySave: () => Promise<boolean>
   /** Runs when a save failed. The product may have been saved all the same. */
   unsaved: () => unknown
   /** Further boxes of the page, at the end of the last step. */
@@ -62,7 +64,7 @@ const markup = (boxes: Markup) => html`<div class="modal" id="productQuickModal"
  * Builds the pop-up for products. `create` opens it for new products, and returns the last product that was saved, or undefined. `edit` opens it for the saved
  * product with this id, and returns nothing.
  */
-export function productPopup({ facts, products, saved, unsaved, more, existing }: ProductPopupOptions) {
+export function productPopup({ facts, products, saved, maySave, unsaved, more, existing }: ProductPopupOptions) {
   const form = productForm(facts, products, {
     prefix: 'q_',
     barcode: 'none',
@@ -104,7 +106,7 @@ export function productPopup({ facts, products, saved, unsaved, more, existing }
   /** Saves the product, and returns its name; undefined when it wasn't saved. */
   async function saveNow() {
     const product = form.collect()
-    if (!(await form.approved())) return
+    if (!(await maySave()) || !(await form.approved())) return
     const now = task
     const answer = await ui.busy('Saving…', () => form.save(product))
     const { row } = answer

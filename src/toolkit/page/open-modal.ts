@@ -41,3 +41,7 @@ export async function openModal(modal: HTMLElement, { stays = false }: { stays?:
 }
 
 export const closeModal = (modal: HTMLElement) => Modal.getInstance(modal)?.hide()
+
+/** Waits until `work` has opened a pop-up, or has ended without one. Add-ons go on in the pop-up then. */
+export const untilShown = (work: Promise<unknown>) =>
+  Promise.race([work, new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))]).then(() => {})

@@ -129,7 +129,7 @@ export async function openTradePage<Own extends object, Sent>(side: Side<Own, Se
     if (bill.hasLineAids) showQuantityCalculator(bill)
     showTotals(bill)
     productEntry = showProductBox(bill, table)
-    const products = showQuickProduct(bill, productEntry, product)
+    const products = showQuickProduct(bill, productEntry, product, needUnchanged)
     const party = showPartyBox(bill, { picked: productEntry.next })
     whenScanned(
       () => the(bill.view.product),

@@ -11,7 +11,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
-import { closeModal } from '../../toolkit/page/open-modal.ts'
+import { closeModal, untilShown } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { refreshFieldAutocomplete } from '../../toolkit/page/remembered-values.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -23,6 +23,7 @@ import type { Bill } from './bill.ts'
 import { addBought, addMoreBought, addToPurchase, boughtLine, labelsFollow, listedAnew, quantityBox, queueBought, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
 import { showQuickService } from './quick-service.ts'
+import { NotYet } from './save-bill.ts'
 
 /** Returns a name that was looked for in vain; empty for digits, which are a code. */
 function wantedName({ entry, typed }: ProductBox) {
@@ -69,8 +70,11 @@ function correctLines(bill: Bill, product: Product, before?: Product) {
   bill.correctLines(bill.now.lines.map(line => (hasIt(line) ? corrected(line) : line)))
 }
 
-/** Lets the user enter and correct products in a pop-up. Returns functions that open the pop-up. */
-export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts) {
+/**
+ * Lets the user enter and correct products in a pop-up. Returns functions that open the pop-up. `needUnchanged` throws when the company's settings are no longer
+ * those of `facts`.
+ */
+export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: ProductFacts, needUnchanged: () => Promise<void>) {
   const { buysAtOnce } = bill.side
   /** Who has opened the pop-up: the page itself, or somebody who puts the product onto a line (`enter`), unless its quantity was typed (`enterOrBuy`). */
   let openedBy: 'page' | 'enter' | 'enterOrBuy' = 'page'
@@ -89,6 +93,19 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     bought = await addMoreBought(bill, product, typed)
     if (bought !== undefined) closeModal(the('#productQuickModal'))
   }
+  /** Keeps the pop-up from saving when the settings have changed: from the boxes of the old ones, a product would lose its price or its tax. */
+  async function maySave() {
+    try {
+      await needUnchanged()
+      return true
+    } catch (error) {
+      const isOld = error instanceof NotYet
+      const text = isOld ? 'The company’s settings or its GSTIN have changed. Please open the product again.' : (error as Error).message
+      await ui.alert(isOld ? error.title : 'Failed', text, 'error')
+      if (isOld) closeModal(the('#productQuickModal'))
+      return false
+    }
+  }
   /** Shows the box for the quantity bought, if the company's settings have it, or hides it. */
   function offerQuantity(isOffered: boolean) {
     if (buysAtOnce) the('#q_purchaseQtyContainer').hidden = !(isOffered && facts.boughtAtOnce)
@@ -100,6 +117,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
       facts: { ...facts, manufacturer, priceFromZero: buysAtOnce && facts.mrpPricing },
       products: () => bill.catalogue.products,
       saved,
+      maySave,
       unsaved: () => void bill.renewCatalogue(),
       ...(buysAtOnce && { more: quantityBox, existing }),
     })
@@ -178,10 +196,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
     const id = Number(line.id) // add-ons may have it as a text
     await (services && isService(line) && !line.block_id ? services.edit(id) : edit(id))
   }
-  /** Does the same for add-ons, which go on in the pop-up: resolves as soon as it is open. */
-  async function openLine(index: number) {
-    await Promise.race([editLine(index), new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))])
-  }
+  /** Does the same for add-ons, which go on in the pop-up. */
+  const openLine = (index: number) => untilShown(editLine(index))
 
   bill.addLineTool({
     name: 'edit',
