@@ -135,6 +135,12 @@ test('an add-on opens the product of a line, goes on in the pop-up, and still re
   expect(await page.evaluate('[quickBatchMode, editingProductId]')).toEqual([true, 1])
 })
 
+test('an add-on opens the bill’s customer, and goes on in the pop-up', async () => {
+  const { page, party } = await openTill()
+  await party('Ganesh')
+  expect(await page.evaluate('editSelectedCustomer().then(() => q_cus_name.value)')).toBe('Ganesh Provision Stores')
+})
+
 test('a customer can be entered and corrected on the bill, and becomes its customer', async () => {
   const till = await openTill()
   const { page, db, told, text } = till

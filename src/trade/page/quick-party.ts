@@ -10,6 +10,7 @@ import { tellFault } from '../../toolkit/page/fault.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { onDemand } from '../../toolkit/page/lifetime.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { untilShown } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { phone } from '../../toolkit/rules/fields.ts'
 import type { Bill } from './bill.ts'
@@ -88,11 +89,11 @@ export function showQuickParty(bill: Bill, picked: () => unknown) {
       },
     ])
   publish({
-    editSelectedCustomer: edit,
+    editSelectedCustomer: () => untilShown(edit()),
     loadQuickCustomerStates: () => opened().readLists(),
     setQuickDefaultState: () => opened().chooseOwnState(),
     resetQuickCustomerModal: () => opened().renew(),
-    ...(fees ? { editSelectedStudent: edit } : { autoSelectStateFromGSTQuick() {}, autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
+    ...(fees ? { editSelectedStudent: () => untilShown(edit()) } : { autoSelectStateFromGSTQuick() {}, autoSelectTaxTypeFromGSTQuick: async () => {} }), // the form has its own, once it is there
   })
   return {
     create,
