@@ -179,8 +179,9 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   const banks = payingBank(bank, byBank)
   const dated = () => ({ entry_date: date.value, remarks: remarks?.value.trim() ?? '' })
   for (const amount of modal.querySelectorAll<HTMLElement>('[data-inr-amt]')) amount.dataset.inrAmt = 'rupees'
-  /** The box into which the user has typed the last amount. After a failed save, the cursor is there. */
+  /** The box into which the user has typed the last amount. After a failed save, the cursor is there, unless the bank account was missing. */
   let typedIn: HTMLElement
+  let lacksBank = false
   modal.addEventListener('input', ({ target }) => (target as Element).matches('[data-inr-amt]') && (typedIn = target as HTMLElement))
 
   const content = the('.modal-content', modal)
@@ -262,9 +263,11 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     } finally {
       content.inert = false
       if (isOpen(modal.id)) {
-        typedIn.focus()
-        if (typedIn instanceof HTMLInputElement) typedIn.select()
+        const at = lacksBank ? bank : typedIn
+        at.focus()
+        if (at instanceof HTMLInputElement) at.select()
       }
+      lacksBank = false
     }
   })
   // What is typed during a save is for the next party, and not for the one that is marked in the list.
@@ -278,6 +281,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
     /** Returns the error when the payment needs a bank account and none is chosen. `title`: the message, where it isn't the usual one. */
     async missingBank(byBank: boolean, title?: string): Promise<Message | undefined> {
       const missing = bank.disabled ? undefined : await banks.missing(byBank, title === undefined ? undefined : { title, text: '' })
+      lacksBank = missing !== undefined && 'at' in missing
       return missing && [missing.title, missing.text]
     },
     /** Fills in date, remarks and bank account, and hides the box for a discount where the kind has none. */

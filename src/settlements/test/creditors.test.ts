@@ -59,6 +59,13 @@ test('expenses, provisions, purchases and dues are paid by keys, and never with 
     await page.waitForSelector('#modal_cash:focus')
   }
   await page.keyboard.type('640')
+  await page.select('#bankDropdown', '')
+  await alt(page, 's')
+  await page.waitForSelector('.swal2-popup ::-p-text(Bank Required)')
+  await page.keyboard.press('Enter')
+  await page.waitForSelector('[data-for=bankDropdown]:focus') // what is typed next doesn't replace the amount
+  await page.keyboard.type('state')
+  await page.keyboard.press('Enter')
   await alt(page, 's')
   await closed(page)
   const left = before.expense.map(amount => (amount === 1640 ? 1000 : amount))
