@@ -111,7 +111,9 @@ export function journalLines({ journalId, changed, nextBox }: LinesOptions) {
       const type = line.reference.first()
       const { amount, ref } = line.typed()
       const isTooMuch = ref?.bill !== undefined && amount > ref.bill.pending
-      return place === undefined || amount <= 0 || isTooMuch ? line.toAmount() : (line.reference.after(type) ?? type)
+      if (place === undefined || amount <= 0 || isTooMuch) return line.toAmount()
+      const next = line.reference.after(type) as HTMLInputElement | HTMLSelectElement | undefined
+      return next?.value === '' ? next : type
     },
     /** Removes the line with the cursor, or else the last one. */
     removeLine: () => remove(lines.find(({ row }) => row.contains(document.activeElement)) ?? lines.at(-1)!),
