@@ -129,9 +129,10 @@ export function dispatcher(
     }
     const now = Date.now()
     forget(({ since, until }) => now < since || now >= until) // the PC's clock may be put back
-    const isAnew = row.effect === 'cached' && (args as { refresh?: boolean } | undefined)?.refresh === true // its answer replaces the kept one
-    // An operation without arguments has the same answer whatever add-ons give it.
-    const key = callForm(name) ? `${name} ${JSON.stringify(args ?? {}, (field, value) => (field === 'refresh' ? undefined : value))}` : name
+    const isAnew = row.effect === 'cached' && (given as { refresh?: boolean } | null | undefined)?.refresh === true // its answer replaces the kept one
+    // An operation without arguments, or with `refresh` alone, has the same answer whatever add-ons give it.
+    const form = callForm(name)
+    const key = form && !form.fields?.every(field => field.name === 'refresh') ? `${name} ${JSON.stringify(args)}` : name
     const known = kept.get(key)
     if (known && !isAnew) return known.promise
     const entry: Kept = { name, since: now, until: row.untilSaved ? Number.POSITIVE_INFINITY : now + (row.keeps ?? MOMENT_MS), promise: run() }

@@ -6,6 +6,7 @@ import { dispatcher } from '../host/dispatcher.ts'
 const page: Page = { tell: () => {} }
 const table = {
   getStates: cached<string[]>('states', { otherwise: [] }),
+  getSettings: cached<string[], { refresh?: boolean }>('settings', { otherwise: [] }),
   getBill: read<string[]>('bill', { otherwise: [] }),
   getGoods: { ...read<string[], string>('goods', { otherwise: [] }), shares: (asked: string) => asked === 'opening' },
   saveBill: write('save', { otherwise: refused }),
@@ -39,6 +40,8 @@ test('screens that open together share one read of what they all need', async ()
   expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([[], ['states 4']])
   commonApi.mockResolvedValueOnce({ status: 200, success: true, data: [] })
   expect([await answer('getStates', { refresh: true }), await answer('getStates')]).toEqual([[], ['states 7']])
+  const settings = await Promise.all([undefined, { of: 'India' }, 'all', { refresh: false }].map(asked => answer('getSettings', asked)))
+  expect(settings).toEqual(Array(4).fill(['settings 8']))
 })
 
 test('pages that open one after the other share what is on its way, for a moment and until something is saved', async () => {
