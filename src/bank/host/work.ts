@@ -8,7 +8,7 @@ import type { Host } from '../../core/host/host.ts'
 import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { unopened } from '../../shell/desktop/desktop.ts'
-import { readSheet, writeTemplate } from '../../toolkit/host/workbooks.ts'
+import { readJoinedSheet, writeTemplate } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
@@ -112,10 +112,10 @@ export function bankWork({ folder, cloud, apart }: Pick<Host, 'folder' | 'cloud'
       return { ...storeIn(file), isLost }
     },
     async addStatement({ file, name }) {
-      const rows = await readSheet(apart, file).catch(error => {
+      const { cells, joined } = await readJoinedSheet(apart, file).catch(error => {
         throw error instanceof Refusal ? new Refusal(`${noRows} ${error.message}`) : error
       })
-      const { lines, leftOut } = statementIn(rows, `S${Date.now().toString(36)}`)
+      const { lines, leftOut } = statementIn(cells, `S${Date.now().toString(36)}`, joined)
       if (lines.length === 0) throw new Refusal(noRows)
       return change((_user, store, keep) => {
         const { added, store: grown } = withStatement(store, lines, name, new Date())

@@ -82,7 +82,7 @@ function headsIn(rows: readonly SheetCell[][]) {
   if (place < 0) return
   const below = rows.slice(place + 1)
   const end = below.findIndex(beginsSums)
-  return { headings: rows[place]!.map(headingOf), below: end < 0 ? below : below.slice(0, end) }
+  return { headings: rows[place]!.map(headingOf), below: end < 0 ? below : below.slice(0, end), first: place + 1 }
 }
 
 export interface Statement {
@@ -93,13 +93,13 @@ export interface Statement {
 
 /**
  * Returns the `lines` of a bank's sheet without its totals. `leftOut`: how many rows were skipped because their amount is below zero. `stmtId`: the id of this
- * statement, which each line gets.
+ * statement, which each line gets. `joined`: the places of the rows that a merged cell joins to the row above.
  */
-export function statementIn(rows: readonly SheetCell[][], stmtId: string): Statement {
+export function statementIn(rows: readonly SheetCell[][], stmtId: string, joined: ReadonlySet<number> = new Set()): Statement {
   const found = headsIn(rows)
   const lines: Statement['lines'] = []
   let leftOut = 0
-  for (const cells of found?.below ?? []) {
+  for (const [place, cells] of found?.below.entries() ?? []) {
     const cellOf = (column: Column) => {
       for (const alias of columns[column]) {
         const cell = cells.find((cell, place) => found!.headings[place] === alias && cell !== '' && cell !== undefined)
@@ -118,8 +118,8 @@ export function statementIn(rows: readonly SheetCell[][], stmtId: string): State
     const [amount, type] = withdrawal > 0 ? ([withdrawal, 'DR'] as const) : ([deposit, 'CR'] as const)
     const [desc, ref, balance, last] = [text('desc'), referenceIn(text('ref')), balanceIn(cellOf('balance')), lines.at(-1)]
     const isSame = last?.date === date && last.type === type && last.amount === amount && last.balance === balance && (!ref || last.ref === ref)
-    // Where an entry spans two rows, both have its merged cells. A second entry would have changed the balance.
-    if (isSame && balance !== null) {
+    // Where an entry spans two rows, both have its merged cells. A second entry of a merged day would have changed the balance.
+    if (isSame && balance !== null && joined.has(found!.first + place)) {
       if (!last.desc.includes(desc)) last.desc += ` ${desc}`
       continue
     }

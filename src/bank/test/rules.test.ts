@@ -63,11 +63,12 @@ describe('a bank statement', () => {
 
   test('has an entry once that spans two rows of merged cells, with the description of both', () => {
     const row = (desc: string, balance: number): SheetCell[] => ['05/01/26', '', desc, 'R1', '', 500, '', balance]
-    const { lines } = read(row('UPI Balaji', 1500), row('Traders', 1500), row('UPI Balaji', 1000))
-    expect(lines.map(({ desc, balance }) => [desc, balance])).toEqual([
+    const rows = sheet(row('UPI Balaji', 1500), row('Traders', 1500), row('UPI Balaji', 1000))
+    expect(statementIn(rows, 'S1', new Set([rows.length - 2])).lines.map(({ desc, balance }) => [desc, balance])).toEqual([
       ['UPI Balaji Traders', 1500],
       ['UPI Balaji', 1000],
     ])
+    expect(statementIn(rows, 'S1').lines).toHaveLength(3) // a bank may say only the balance at the end of the day
   })
 
   test.each([

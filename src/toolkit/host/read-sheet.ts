@@ -5,8 +5,13 @@ import { addDays, sheetStart } from '../rules/calendar.ts'
 import { growingRows, percent, sheetCells, sheetLimits, shownBy, TooLarge } from '../rules/read-sheet.ts'
 import type { SheetCell } from '../rules/sheet-import.ts'
 
-/** The cells of the first sheet, row by row, or why the file can't be read. */
-export type Read = { cells: SheetCell[][] } | { refused: string }
+/** The cells of a sheet, row by row. `joined`: the places of the rows that a merged cell joins to the row above. */
+export interface Sheet {
+  cells: SheetCell[][]
+  joined: ReadonlySet<number>
+}
+/** The first sheet, or why the file can't be read. */
+export type Read = Sheet | { refused: string }
 
 const begins = (file: Uint8Array, ...bytes: number[]) => bytes.every((byte, place) => file[place] === byte)
 const isZip = (file: Uint8Array) => begins(file, 0x50, 0x4b)
@@ -52,12 +57,13 @@ function cellsIn(file: Buffer | string, options: ParsingOptions) {
 
 function readWorkbook(base64: string): Read {
   const file = Buffer.from(base64, 'base64')
+  const joined = new Set<number>()
   try {
-    if (isZip(file)) return { cells: sheetCells(file) }
-    if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }) }
+    if (isZip(file)) return { cells: sheetCells(file, joined), joined }
+    if (isOld(file)) return { cells: cellsIn(file, { type: 'buffer', cellNF: true }), joined }
     const text = textIn(file)
     if (text.split('\n', sheetLimits.cells + 1).length > sheetLimits.cells) throw new TooLarge()
-    if (isText(text)) return { cells: cellsIn(plainly(text), { type: 'string', raw: true }) }
+    if (isText(text)) return { cells: cellsIn(plainly(text), { type: 'string', raw: true }), joined }
   } catch (error) {
     if (error instanceof TooLarge) return { refused: error.message }
     if (/password/i.test(String(error))) return { refused: 'This workbook has a password. Save it without one, and try again.' }

@@ -5,7 +5,7 @@ import exceljs, { type Borders, type Style, type Worksheet } from 'exceljs'
 import { type Apart, Exhausted } from '../../shell/apart.ts'
 import { Refusal } from '../rules/operations.ts'
 import { type SheetCell, type SheetTemplate, tooLarge } from '../rules/sheet-import.ts'
-import type { Read } from './read-sheet.ts'
+import type { Read, Sheet } from './read-sheet.ts'
 import { unhurried } from './unhurried.ts'
 
 type Side = 'top' | 'left' | 'bottom' | 'right'
@@ -200,14 +200,16 @@ function place(sheet: Worksheet, image: number, widths: number[], { left, row, w
 export const expectSheet = (apart: Apart) => apart.expect('read-sheet')
 
 /**
- * Returns the rows of a workbook's first sheet, each as a list of cells. `file`: the workbook as base64. `apart`: runs the reading in another thread. Throws a
+ * Returns a workbook's first sheet, with the rows that merged cells join. `file`: the workbook as base64. `apart`: runs the reading in another thread. Throws a
  * `Refusal` for the user when the file can't be read.
  */
-export async function readSheet(apart: Apart, file: string): Promise<SheetCell[][]> {
+export async function readJoinedSheet(apart: Apart, file: string): Promise<Sheet> {
   const read = await apart<Read>('read-sheet', file).catch((error: unknown): Read => {
     if (error instanceof Exhausted) return { refused: tooLarge }
     throw error
   })
   if ('refused' in read) throw new Refusal(read.refused)
-  return read.cells
+  return read
 }
+/** Returns only the rows of that sheet, each as a list of cells. */
+export const readSheet = async (apart: Apart, file: string): Promise<SheetCell[][]> => (await readJoinedSheet(apart, file)).cells

@@ -164,8 +164,11 @@ export function growingRows() {
   }
 }
 
-/** Returns the cells of a workbook's first sheet as they are shown, row by row, with the empty rows. Throws `TooLarge` for a workbook that is too large. */
-export function sheetCells(file: Uint8Array): SheetCell[][] {
+/**
+ * Returns the cells of a workbook's first sheet as they are shown, row by row, with the empty rows. `joined` gets the places of the rows that a merged cell joins
+ * to the row above. Throws `TooLarge` for a workbook that is too large.
+ */
+export function sheetCells(file: Uint8Array, joined = new Set<number>()): SheetCell[][] {
   const { path, from1904 } = firstSheet(file)
   const parts = partsOf(file, name => [path, 'xl/sharedStrings.xml', 'xl/styles.xml'].includes(name))
   const strings = sharedStrings(parts['xl/sharedStrings.xml'])
@@ -206,7 +209,10 @@ export function sheetCells(file: Uint8Array): SheetCell[][] {
         const [from, to = from] = ref.split(':').map(placeOf)
         const first = rows[from!.row]?.[from!.column] ?? ''
         if (first === '') return
-        for (let row = from!.row; row <= to!.row; row++) for (let column = from!.column; column <= to!.column; column++) put(row, column, first)
+        for (let row = from!.row; row <= to!.row; row++) {
+          if (row > from!.row) joined.add(row)
+          for (let column = from!.column; column <= to!.column; column++) put(row, column, first)
+        }
       }
     },
     (name, text) => {

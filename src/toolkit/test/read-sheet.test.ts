@@ -49,6 +49,12 @@ test('cells without addresses are read one after the other', () => {
   expect(sheetCells(workbook(`<x:sheetData><x:row>${text}<x:c/><x:c><x:v>7</x:v></x:c></x:row></x:sheetData>`))).toEqual([['Soap', '', 7]])
 })
 
+test('each row of a merged cell shows it, and is known as joined to the row above', () => {
+  const joined = new Set<number>()
+  expect(sheetCells(workbook('<row r="2"><c r="A2"><v>7</v></c></row><mergeCell ref="A2:A3"/>'), joined)).toEqual([[], [7], [7]])
+  expect([...joined]).toEqual([2])
+})
+
 test.each([
   ['a million rows that reach to the last column', '<row><c r="XFD1"><v>1</v></c></row>'.repeat(1_000_000)],
   ['one cell merged over the whole sheet', '<row r="1"><c r="A1"><v>1</v></c></row><mergeCell ref="A1:XFD1048576"/>'],
