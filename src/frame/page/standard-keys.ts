@@ -119,6 +119,9 @@ const actions = {
 } satisfies Record<string, Action>
 type ActionName = keyof typeof actions
 
+/** True for keys that mean the same on every screen, such as "Alt+S". */
+const isStandard = (name: string) => Object.values(actions).some(({ key }) => name === `Alt+${key}`)
+
 /** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
 /** False for what no key can act on, such as the null that an add-on gets for a control that isn't on the page. */
@@ -223,7 +226,9 @@ function face() {
         const { label, run } = runOf(target)
         const act = typeof run === 'function' ? () => void run() : isTarget(run) ? run : []
         keysOfAddOns.get(key)?.()
-        keysOfAddOns.set(key, addKeys([{ key, says: label || known.find(row => row.key === key)?.says || '(this page)', act }]))
+        const says = label || known.find(row => row.key === key)?.says || '(this page)'
+        const inPopups = !isStandard(key) && { when: () => true } // there, Alt+S saves the pop-up's own form
+        keysOfAddOns.set(key, addKeys([{ key, says, act, ...inPopups }]))
       }
     },
     setPageType(type: 'entry' | 'report') {

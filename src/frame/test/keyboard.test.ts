@@ -92,20 +92,25 @@ test('F11 fills the screen also while another key is held, and gives the window 
   }
 })
 
-test('no Alt key works on the screen behind the payment box; in any other pop-up the keys press its own controls', async () => {
+test('no Alt key works on the screen behind the payment box; in any other pop-up the keys press its own controls, and those of add-ons work', async () => {
   const { page, seen } = await screenWith(`<button id="saveBtn">Save</button><div id="accountingModal" class="modal"></div>
     <div id="newParty" class="modal" style="display: block"><form onsubmit="return false"><button id="addParty">Add</button></form></div>`)
   const say = (modal: string, event: string) => page.$eval(modal, (modal, event) => void modal.dispatchEvent(new Event(event, { bubbles: true })), event)
+  await page.evaluate(() => {
+    const { KBNav } = window as unknown as { KBNav: { registerKeys: (targets: object) => void } }
+    KBNav.registerKeys({ 5: () => document.body.click(), s: () => document.body.click() })
+    document.body.id = 'own'
+  })
   await say('#accountingModal', 'show.bs.modal')
-  for (const keys of ['Alt+s', 'Alt+k']) await press(page, keys)
+  for (const keys of ['Alt+s', 'Alt+k', 'Alt+5']) await press(page, keys)
   expect(await seen()).toBe('')
   expect(await page.$('#kbnav-overlay')).toBeNull()
   await say('#accountingModal', 'hide.bs.modal')
   await press(page, 'Alt+s')
-  expect(await seen()).toBe('saveBtn')
+  expect(await seen()).toBe('own')
   await say('#newParty', 'show.bs.modal')
-  await press(page, 'Alt+s')
-  expect(await seen()).toBe('addParty')
+  for (const keys of ['Alt+s', 'Alt+5']) await press(page, keys)
+  expect(await seen()).toBe('addParty own')
 })
 
 test('add-ons set keys through KBNav, and the key list shows all keys that work on the screen', async () => {
