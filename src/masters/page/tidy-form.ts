@@ -43,7 +43,7 @@ const tidied = new WeakSet<Element>()
 export function tidyForm(form: HTMLElement) {
   if (tidied.has(form)) return
   tidied.add(form)
-  for (const hint of form.querySelectorAll<HTMLElement>('.option-subtitle, .form-text, small.text-muted')) foldHint(hint)
+  for (const hint of form.querySelectorAll<HTMLElement>('.option-subtitle, .form-text, :is(small, .small).text-muted')) foldHint(hint)
   for (const row of form.querySelectorAll('.row')) closeGaps(row)
   const changes = new MutationObserver(changed => {
     for (const row of new Set(changed.map(({ target }) => (target as Element).closest('.row')))) if (row) closeGaps(row)
