@@ -40,6 +40,7 @@ test('a product can be entered, sold and corrected on the bill; entered again it
   await save()
   await page.waitForFunction(() => document.querySelector('#productQuickModalLabel')!.textContent === 'Add Another Batch')
   expect(await value('q_cost_price')).toBe('')
+  expect(await page.evaluate(() => document.activeElement!.id)).toBe('q_prod_code') // on the first step, which names the product
   await page.keyboard.press('Escape')
   await closed()
   expect(await value('productSearch')).toBe('Amul Butter 500 g')

@@ -380,6 +380,9 @@ export function productForm(facts: ProductFacts, products: () => readonly Produc
       toPrices()
     },
 
+    /** Opens the first step, also while the product's names are locked. */
+    goToFirst: () => steps?.goToFirst(),
+
     /** Shows the prices of the current batch, after it has changed. */
     showBatch(batch: Batch) {
       const { cp, prod_price, mrp, disc_ret, disc_dis, disc_wh, batch_no, expire } = batch

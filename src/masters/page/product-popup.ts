@@ -122,8 +122,10 @@ export function productPopup({ facts, products, saved, maySave, unsaved, more, e
     if (onLabels && row.barcode && row.barcode !== onLabels)
       await ui.alert('Print the Labels Again', `The labels say ${onLabels}, but ${row.prod_name} has the barcode ${row.barcode}.`)
     if (now !== 'new' || isOnce) closeModal(modal)
-    else if (facts.severalBatches) addBatch(row)
-    else {
+    else if (facts.severalBatches) {
+      addBatch(row)
+      form.goToFirst() // it names the product that gets the batch
+    } else {
       begin('new', isPlaced ? form.reset : form.next)
       if (isPlaced) form.focus()
     }

@@ -94,7 +94,7 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   }
   function go(step: number) {
     show(step)
-    put(stops()[0])
+    put(stops()[0] ?? next)
   }
 
   let byPointer = false
@@ -144,6 +144,8 @@ export function formSteps(form: HTMLFormElement, foot: HTMLElement) {
   show(0)
   return {
     showFirst: () => show(0),
+    /** Opens the first step, and moves the cursor there. */
+    goToFirst: () => go(0),
     /** Moves the cursor to the field after this one. After the button that saves comes the first field of the step. */
     goOn(from: HTMLElement) {
       byPointer = false // an add-on goes on by itself, whatever the user has pressed before
