@@ -69,11 +69,14 @@ export interface Candidate {
   isSameSide: boolean
 }
 
-/** Returns the entries that a bank line can be matched with, each with its open amount. Entries on the same side and with the same amount come first. */
+/**
+ * Returns the entries that a bank line can be matched with, each with its open amount. Entries on the same side and with the same amount come first. A line that
+ * an add-on has saved without a type takes both sides.
+ */
 export function candidatesFor({ type, remaining }: LineNow, entries: readonly Entry[], { openAmount }: MatchProgress): Candidate[] {
   const rank = ({ isSameSide, pending }: Candidate) => (isSameSide ? 0 : 2) + (compareMoney(pending, remaining) === 0 ? 0 : 1)
   return open(entries)
-    .map(entry => ({ entry, pending: openAmount(entry), isSameSide: entry.dir === type }))
+    .map(entry => ({ entry, pending: openAmount(entry), isSameSide: !type || entry.dir === type }))
     .filter(({ pending }) => pending > 0)
     .sort((one, other) => rank(one) - rank(other))
 }

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { SheetCell } from '../../toolkit/rules/sheet-import.ts'
 import { type BankRow, entriesOf, kinds, type Lists } from '../rules/entries.ts'
-import { candidatesFor, matchesToRestore, matchProgress, newMatch, suggestionsFor } from '../rules/matching.ts'
+import { candidatesFor, type LineNow, matchesToRestore, matchProgress, newMatch, suggestionsFor } from '../rules/matching.ts'
 import { reportOf, summaryOf } from '../rules/report.ts'
 import { notesOf } from '../rules/report-tables.ts'
 import { closingBalance, dateIn, statementIn } from '../rules/statement.ts'
@@ -148,7 +148,10 @@ test('entries that fit come first, and one is suggested only when no other fits 
     [80, 'sales|5', 1],
   ])
   expect(matchesToRestore(entries, now).map(([line, { entry }]) => [line.ref, entry.key])).toEqual([['R9', 'sales|6']])
-  expect(candidatesFor(now.lines[0]!, entries, now).map(({ entry }) => entry.key)).toEqual(['sales|2', 'sales|1', 'sales|3', 'sales|4', 'sales|5', 'expense|9'])
+  const candidates = (line: LineNow) => candidatesFor(line, entries, now).map(({ entry }) => entry.key)
+  expect(candidates(now.lines[0]!)).toEqual(['sales|2', 'sales|1', 'sales|3', 'sales|4', 'sales|5', 'expense|9'])
+  const withoutType = { ...now.lines[0]!, type: '' } as unknown as LineNow // an add-on's
+  expect(candidates(withoutType)).toEqual(['sales|2', 'sales|1', 'expense|9', 'sales|3', 'sales|4', 'sales|5'])
 })
 
 test('a matched payment finds its own line again, not that of the money that the bank has sent back', () => {
