@@ -7,7 +7,8 @@ import { jsonFile, writeWhole } from '../../core/host/json-file.ts'
 const stored = /\bsrc="(https?:\/\/[^"]+)"/g
 /** An empty picture, in place of one that can't be loaded. */
 export const nothing = 'data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw=='
-const LIMIT_MS = 3000
+/** How long a document waits for a picture, and how long a picture may take to be there for the next document. */
+const [LIMIT_MS, SLOW_MS] = [3000, 15_000]
 /** How long a picture is kept, so that the next bill doesn't wait for the same logo. A missing one is soon looked for again. */
 const [KEPT_MS, MISSING_MS] = [10 * 60_000, 60_000]
 const known = new Map<string, Promise<string>>()
@@ -52,25 +53,25 @@ export async function withPictures(document: string) {
  */
 export function pictureAt(address: string) {
   if (!/^https?:/.test(address)) return Promise.resolve(address)
-  const picture = known.get(address) ?? kept(address.replaceAll('&amp;', '&'))
-  if (!known.has(address)) {
-    known.set(address, picture)
-    void picture.then(found => setTimeout(() => known.delete(address), found === nothing ? MISSING_MS : KEPT_MS).unref())
-  }
-  return picture
-}
-
-/** Returns the saved copy at once, where there is one, and loads the picture for the next document. */
-function kept(address: string) {
-  const copy = readCopy(address)
-  const now = fetched(address)
-  return copy ? Promise.resolve(copy) : now
+  const picture = known.get(address)
+  if (picture) return picture
+  const url = address.replaceAll('&amp;', '&')
+  const copy = readCopy(url)
+  const loading = fetched(url, SLOW_MS)
+  const tooLate = new Promise<string>(done => void setTimeout(done, LIMIT_MS, nothing).unref())
+  const first = copy ? Promise.resolve(copy) : Promise.race([loading, tooLate])
+  known.set(address, first)
+  void loading.then(found => {
+    if (found !== nothing) known.set(address, loading) // the next document has it
+    setTimeout(() => known.delete(address), found === nothing ? MISSING_MS : KEPT_MS).unref()
+  })
+  return first
 }
 
 /**
  * Loads the picture, in at most `patience` milliseconds. Returns an empty one when that fails, for a document without its picture is better than none.
  */
-export async function fetched(address: string, patience = LIMIT_MS) {
+export async function fetched(address: string, patience: number) {
   try {
     const response = await fetch(address, { signal: AbortSignal.timeout(patience) })
     // Storage servers often don't know that a file is a picture. Whatever kind it is, browsers show it as a PNG.

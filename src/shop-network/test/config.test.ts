@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -69,4 +70,23 @@ test('a bill is printed with its logo while the internet is down', async () => {
   site.closeAllConnections()
   await new Promise(done => site.close(done))
   expect([unkept, first, await logo()], 'also where no copy can be kept').toEqual(Array(3).fill('data:image/png;base64,bG9nbw=='))
+})
+
+test('a bill doesn’t wait long for a logo on a slow line, and the next bill has it', async () => {
+  let arrives = () => {}
+  const site = createServer((_, response) => void (arrives = () => void response.writeHead(200, { 'content-type': 'image/png' }).end('logo')))
+  const asked = once(site, 'request')
+  await new Promise<void>(done => site.listen(0, '127.0.0.1', done))
+  onTestFinished(() => void site.close().closeAllConnections())
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  vi.resetModules()
+  const { nothing, pictureAt } = await import('../../print/host/pictures.ts')
+  const logo = () => pictureAt(`http://127.0.0.1:${(site.address() as AddressInfo).port}/logo.png`)
+  const first = logo()
+  await asked
+  vi.advanceTimersByTime(3000)
+  expect(await first).toBe(nothing)
+  arrives()
+  await expect.poll(logo).toBe('data:image/png;base64,bG9nbw==')
 })
