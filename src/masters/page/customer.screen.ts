@@ -130,7 +130,10 @@ publish({
   isValidGST: gstin.valid,
   isGSTStateMatching: (number: string, state: string | number) => !number || number.trim().slice(0, 2) === stateDigits(state),
   isValidPAN: pan.valid,
-  filterTable: page.forAddOns.search,
+  filterTable(body: string, query: string) {
+    page.forAddOns.search(body, query)
+    page.lists[0]!.search()
+  },
   debouncedFilter: page.forAddOns.search,
   getPartyImportSchema: () => import('../rules/party-import-schema.ts'),
   downloadTemplate: sheets.template,

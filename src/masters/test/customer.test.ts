@@ -51,6 +51,16 @@ test('a GSTIN chooses state and tax; a double click saves the party once, and th
   await page.waitForFunction(() => (document.querySelector('#cus_name') as HTMLInputElement).value === 'Kaveri Super Market')
 })
 
+test('an add-on that waits for its save and its search finds the party at once', async () => {
+  const { page } = await openScreen('customer')
+  const rows = () => page.$$eval('#salesCustomerTableBody [data-rk]', all => all.map(row => row.textContent!))
+  await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)
+  await page.evaluate("cus_name.value = 'Ravi Stores'; saveCustomer()")
+  expect(await rows()).toContainEqual(expect.stringContaining('Ravi Stores'))
+  await page.evaluate("filterTable('salesCustomerTableBody', 'ravi stores')")
+  expect(await rows()).toHaveLength(1)
+})
+
 test('Enter leads through the boxes to the Save button, and keys typed during the save open nothing in the list', async () => {
   const { page, cloud, host, windows } = await openScreen('customer')
   await page.waitForFunction(() => document.querySelector('#state_id')!.children.length > 1)

@@ -299,11 +299,16 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     openList(changed ?? (opensAtNew ? addedTo(known) : undefined))
     dropTypedAhead()
   }
+  /** The save that began last, for add-ons that wait for it. */
+  let saving: Promise<unknown> | undefined
   /**
    * Saves what is in the form. Another press does nothing until the list is there: the form is empty by then. What is typed meanwhile is meant for the next
    * record.
    */
-  const save = once(() => keysWaitFor(saveNow(), { ignoresRepeat: true }))
+  const save = once(() => {
+    saving = keysWaitFor(saveNow(), { ignoresRepeat: true })
+    return saving
+  })
 
   /** Reads a record again, for others may have changed it since the list was read. Undefined when it is deleted, null when the list can't be read. */
   async function readAgain(id: number | string | undefined) {
@@ -384,9 +389,10 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     edit,
     /** What add-ons of other makers can do on this page. A screen publishes these under its own names. */
     forAddOns: {
-      save(event?: Event) {
+      async save(event?: Event) {
         event?.preventDefault()
         formElement.requestSubmit()
+        await saving
       },
       edit: (id: number) => edit({ id }),
       cancel: () => the(`#${ids.cancel}`).click(),
