@@ -39,6 +39,12 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   await until(page, 'Exported 1 filtered row')
   expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Sales_Invoices_Filtered.xlsx' })
 
+  // What stays in its place in the window would cover rows on every printed sheet.
+  await page.emulateMediaType('print')
+  const fixed = await page.$$eval('.tf-bar, .toasts', all => all.filter(one => one.checkVisibility() && getComputedStyle(one).position === 'fixed').length)
+  expect(fixed).toBe(0)
+  await page.emulateMediaType('screen')
+
   // Details of a record that the list doesn't have are found and shown, too.
   await press(page, 'Alt', 'F12')
   await page.waitForSelector('.tf-dialog option[value="details spec_note"]')
