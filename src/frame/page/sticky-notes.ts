@@ -229,8 +229,9 @@ form.addEventListener('submit', event => {
   void save()
 })
 
-/** Opens the list of sticky notes. Resolves when it has closed. */
+/** Opens the list of sticky notes, and resolves when it has closed. If a note is open, leads back from there. */
 export function openSticky() {
+  if (isOpen(popup.id)) return stickyShowList()
   backToList()
   sayInList('Loading...')
   void load()

@@ -3,7 +3,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import './tool-popup.css'
@@ -72,7 +72,10 @@ ${!stays && html`<button type="button" class="btn-close" id="${name}Close" data-
     /** Shows the detail in place of the list, under this heading. */
     showDetail: (heading: Markup | string) => show(false, heading),
     /** Resolves when the pop-up has closed, with the cursor back where it was. */
-    open: () => openModal(popup, { stays }),
+    open() {
+      if (topModal() && !isOpen(id)) document.body.append(popup) // the last pop-up of the page covers the others
+      return openModal(popup, { stays })
+    },
     close: () => closeModal(popup),
   }
 }

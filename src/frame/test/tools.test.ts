@@ -45,6 +45,26 @@ const shows = (page: Page, selector: string, part: string) =>
 const note = (page: Page, part: string) => page.waitForSelector(`::-p-xpath(//button[@data-note][contains(., "${part}")])`)
 const shown = (page: Page, selector: string) => page.$eval(selector, element => element.checkVisibility())
 
+test('an add-on opens the calculator from within a pop-up, which is there again afterwards', async () => {
+  const { page } = await openScreen('home')
+  await page.evaluate('openCalculator()&&0') // its pop-up stays on the page, before all later ones
+  await page.waitForSelector('#calculatorModal.show')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#calculatorModal', { hidden: true })
+  await page.evaluate('openSticky()&&0')
+  await page.waitForSelector('#stickyNotesModal.show')
+  await page.evaluate('openCalculator()&&0')
+  await page.waitForSelector('#calculatorModal.show')
+  await page.keyboard.type('5*3=')
+  expect(await text(page, '#calcDisplay')).toBe('15')
+  expect(await page.evaluate(() => document.elementFromPoint(innerWidth / 2, 100)?.closest('.modal')?.id)).toBe('calculatorModal')
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#calculatorModal', { hidden: true })
+  await press(page, 'Alt+N')
+  await page.waitForSelector('#sticky_notes:focus')
+})
+
 test('the title bar’s icons don’t move when later ones appear beside them', async () => {
   const { page, host, origin } = await openScreen('home')
   const told = () => Promise.all(['#eventsTitlebarBtn', '#tutorialTitlebarBtn'].map(button => page.waitForSelector(button, { visible: true })))
