@@ -1,7 +1,7 @@
 // What the title bar and Home ask for.
 import type { Day } from '../toolkit/rules/calendar.ts'
 import type { Notices, Tones } from '../toolkit/rules/notices.ts'
-import { type ApiReply, aside, both, cached, listIn, local, read, whyUnsaved, write } from '../toolkit/rules/operations.ts'
+import { type ApiReply, aside, both, cached, listIn, local, read, unloaded, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 
 /** The right of a user type to see a tile. A tile may have several rows; one with `stat` 1 is enough to show it. */
 export interface WidgetAccessRow {
@@ -125,8 +125,7 @@ export interface Balances {
   stock: { opening: number | null; closing: number; rows: { k: string; amt: number }[] }
 }
 export type PeriodBalances = { success: boolean; message?: string } & Partial<Balances>
-const unloaded = (message: string, { status }: ApiReply) => ({ success: false, message: (status !== undefined && message) || 'Unable to load' })
-const dates = ({ from, to }: { from: Day; to: Day }) => ({ from_date: from, to_date: to })
+const dates = ({ from, to }: { from: Day; to: Day }) => ({ from_date: from || '', to_date: to || '' })
 
 /** The pictures for the background of Home that are kept on this PC, and the one that is shown. */
 export interface HomeThemes {
@@ -183,7 +182,8 @@ export const frame = {
   probeNetwork: local<boolean>('read', false),
 
   /** After a failure a company's own database sends the figures that programs get `instead`. */
-  getDashboardStats: read<DashboardStats, void, { data: Figures }>('getDashboardStats_desk', {
+  getDashboardStats: read<DashboardStats, void, { data: Figures | null }>('getDashboardStats_desk', {
+    answer: ({ data }) => data ?? {},
     otherwise: (_failed: string, { instead }: ApiReply & { instead?: DashboardStats }) => instead ?? {},
   }),
   getDailyCashBank: read<DailyMoney>('getDailyCashBank_desk', { otherwise: { dailyCash: 0, dailyBank: 0 } }),

@@ -285,7 +285,7 @@ export interface Endpoints {
   getDailyCashBank_desk: Args<'getDailyCashBank'> | Args<'knownDailyCashBank'>
   getDailySalesStaffWise_desk: Args<'getDailySalesStaffWise'>
   getDashboardMonthlyTrend_desk: Args<'getDashboardMonthlyTrend'>
-  getDashboardPeriodBalances_desk: { from_date: undefined; to_date: undefined; view: Args<'getDashboardPeriodBalances'>['view'] }
+  getDashboardPeriodBalances_desk: { from_date: string; to_date: string; view: Args<'getDashboardPeriodBalances'>['view'] }
   getDashboardPeriodReport_desk: { from_date: Args<'getDashboardPeriodReport'>['from']; to_date: Args<'getDashboardPeriodReport'>['to'] }
   getDashboardStats_desk: Args<'getDashboardStats'>
   getDashboardWidgets: Args<'getDashboardWidgets'>

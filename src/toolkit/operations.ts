@@ -1,5 +1,5 @@
 // Operations that screens of every subsystem use.
-import { type Accepted, local, read, refused } from './rules/operations.ts'
+import { type Accepted, local, read, refused, unloaded } from './rules/operations.ts'
 import type { ScreenName } from './rules/screens.ts'
 import type { SheetCell } from './rules/sheet-import.ts'
 
@@ -100,6 +100,6 @@ export const toolkit = {
   getDeepFilterData: read<DetailAnswer, { module: string; ids: string[] }, { data: AllDetails }>('getDeepFilterData_desk', {
     send: ({ module, ids }) => ({ module, ids: ids ?? [] }),
     answer: ({ data }) => ({ success: true, ...data }),
-    otherwise: message => refused(message || 'Unable to load'),
+    otherwise: unloaded,
   }),
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { type ScreenName, screens } from '../../toolkit/rules/screens.ts'
+import { frame } from '../operations.ts'
 import { summary } from '../page/home-summary.ts'
 import { lastMonths, profitLoss, yearOf } from '../rules/home.ts'
 import { EVERYTHING, menuAccess } from '../rules/menu-access.ts'
@@ -130,4 +131,10 @@ test('balances that arrive before the entries bring no rows yet', () => {
   const balances = { day: { success: true, to: '2026-12-31', cash } }
   const rowsWith = (flows?: Record<string, []>) => summary({ tiles: [['cash', 'Balances', 'Cash']], view: 'day', balances, flows }).rows.length
   expect([rowsWith(), rowsWith({})]).toEqual([0, 1])
+})
+
+test('figures that a server leaves out are an empty record, and a period without dates is asked for as all dates', () => {
+  const { getDashboardStats, getDashboardPeriodReport } = frame
+  expect(getDashboardStats.answer({ status: 200, data: null })).toEqual({})
+  expect(getDashboardPeriodReport.send({} as never)).toEqual({ from_date: '', to_date: '' })
 })

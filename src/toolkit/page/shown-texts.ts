@@ -93,6 +93,7 @@ function show(text: Text) {
 
 /** Shows amounts and stored days on the page the Indian way ("1,20,000"), also in later texts. Page code that reads such a text still gets what was written. */
 export function installShownTexts() {
-  publish({ INRFormat: { format: shownText, group: groupDigits } })
+  const asText = (given: unknown) => String(given ?? '') // add-ons also give numbers
+  publish({ INRFormat: { format: (text: unknown) => shownText(asText(text)), group: (digits: unknown) => groupDigits(asText(digits)) } })
   watchTexts(texts => texts.forEach(show))
 }

@@ -19,7 +19,7 @@ export function plainNumber(value: number) {
 
 /** Groups the digits of a text or number the Indian way: "₹ 150000" → "1,50,000", -1234.5 → "-1,234.5". Empty when there are no digits. */
 export function grouped(value: Amount) {
-  const text = (typeof value === 'number' ? plainNumber(value) : (value ?? '')).replace(/[^\d.-]/g, '')
+  const text = (typeof value === 'number' ? plainNumber(value) : String(value ?? '')).replace(/[^\d.-]/g, '')
   if (text === '') return ''
   const [whole, ...decimals] = text.replaceAll('-', '').split('.')
   return `${text.startsWith('-') ? '-' : ''}${groupDigits(whole!)}${decimals.length > 0 ? `.${decimals.join('')}` : ''}`

@@ -260,6 +260,8 @@ export function looksSaved(answer: unknown) {
 
 /** The message when the host's own work fails and nobody knows why. */
 export const unknownFault = 'Something went wrong'
+/** The answer for a report that couldn't be read, with the reason if there is one. */
+export const unloaded = (message: string) => refused(!message || message === unknownFault ? 'Unable to load' : message)
 /** The message when the server says that something is done, and leaves out the answer. */
 export const incomplete = 'The server’s answer is incomplete'
 
