@@ -149,6 +149,8 @@ function targetOf(name: ActionName) {
 
 /** The keys that add-ons have set themselves, such as "Alt+Q", each with the function that removes it. They come before all actions. */
 const keysOfAddOns = new Map<string, () => void>()
+/** True for a key of an add-on that also works while a pop-up is open. */
+export const worksInPopups = (key: string) => keysOfAddOns.has(key) && !isStandard(key) // there, Alt+S saves the pop-up's own form
 
 /** Returns the row by which an add-on's target for an action comes before the screen's own key. Pop-ups keep their own keys. */
 const namedRow = (name: ActionName): KeyRow => {
@@ -227,8 +229,7 @@ function face() {
         const act = typeof run === 'function' ? () => void run() : isTarget(run) ? run : []
         keysOfAddOns.get(key)?.()
         const says = label || known.find(row => row.key === key)?.says || '(this page)'
-        const inPopups = !isStandard(key) && { when: () => true } // there, Alt+S saves the pop-up's own form
-        keysOfAddOns.set(key, addKeys([{ key, says, act, ...inPopups }]))
+        keysOfAddOns.set(key, addKeys([{ key, says, act, ...(!isStandard(key) && { when: () => true }) }]))
       }
     },
     setPageType(type: 'entry' | 'report') {

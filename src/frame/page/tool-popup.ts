@@ -6,6 +6,7 @@ import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
 import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { worksInPopups } from './standard-keys.ts'
 import './tool-popup.css'
 
 export interface Tool {
@@ -26,12 +27,15 @@ export interface Tool {
 
 const keysOf = new WeakMap<HTMLElement, NonNullable<Tool['keys']>>()
 const topKeys = () => keysOf.get(topModal() ?? document.body)
-/** While a tool is open, the screen behind gets no key; Ctrl+Left leaves the page as everywhere. Messages above the pop-up get theirs first. */
+/**
+ * While a tool is open, the screen behind gets no key; Ctrl+Left leaves the page as everywhere, and keys of add-ons work. Messages above the pop-up get theirs
+ * first.
+ */
 addKeys([{ key: '*', layer: 'frame', when: () => topKeys() !== undefined, act: (event: KeyboardEvent) => toolKey(event), keeps: /./ }])
 function toolKey(event: KeyboardEvent) {
   const name = keyName(event)
-  if (/^Ctrl\+(Shift\+)?ArrowLeft$/.test(name)) return false
   const act = topKeys()![name]
+  if (/^Ctrl\+(Shift\+)?ArrowLeft$/.test(name) || (!act && worksInPopups(name))) return false
   return act && act() !== false ? undefined : toFocus
 }
 

@@ -45,15 +45,16 @@ const shows = (page: Page, selector: string, part: string) =>
 const note = (page: Page, part: string) => page.waitForSelector(`::-p-xpath(//button[@data-note][contains(., "${part}")])`)
 const shown = (page: Page, selector: string) => page.$eval(selector, element => element.checkVisibility())
 
-test('an add-on opens the calculator from within a pop-up, which is there again afterwards', async () => {
+test('a key of an add-on opens the calculator over a pop-up, which is there again afterwards', async () => {
   const { page } = await openScreen('home')
   await page.evaluate('openCalculator()&&0') // its pop-up stays on the page, before all later ones
   await page.waitForSelector('#calculatorModal.show')
   await page.keyboard.press('Escape')
   await page.waitForSelector('#calculatorModal', { hidden: true })
+  await page.evaluate('KBNav.registerKeys({ 5: openCalculator })')
   await page.evaluate('openSticky()&&0')
   await page.waitForSelector('#stickyNotesModal.show')
-  await page.evaluate('openCalculator()&&0')
+  await press(page, 'Alt+5')
   await page.waitForSelector('#calculatorModal.show')
   await page.keyboard.type('5*3=')
   expect(await text(page, '#calcDisplay')).toBe('15')
