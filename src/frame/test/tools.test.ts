@@ -97,7 +97,7 @@ test('a colleague can change only their own status of a note', async () => {
   await page.waitForSelector('#stickyAssigneeChips input')
   expect(await page.$$eval('#stickyAssigneeChips input', boxes => boxes.every(box => box.disabled))).toBe(true)
   expect([await shown(page, '#stickySaveBtn'), await shown(page, '#stickyDeleteBtn')]).toEqual([false, false])
-  await page.click('[data-status="2"]')
+  await page.$$eval('[data-status="1"], [data-status="2"]', buttons => buttons.forEach(button => void (button as HTMLElement).click())) // a wrong click, and the right one
   await shows(page, '[data-status].current', 'Completed')
   await page.click('#stickyBackBtn')
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Lock the godown shutter')
