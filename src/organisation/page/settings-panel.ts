@@ -3,6 +3,7 @@ import Offcanvas from 'bootstrap/js/dist/offcanvas'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys, toFocus } from '../../toolkit/page/keys.ts'
+import { topModal } from '../../toolkit/page/modals.ts'
 import { html } from '../../toolkit/rules/html.ts'
 
 function build() {
@@ -16,7 +17,10 @@ function build() {
   const frame = the<HTMLIFrameElement>('iframe', element)
   the('button', element).addEventListener('click', () => panel.hide())
   let before: Element | null = null
-  element.addEventListener('show.bs.offcanvas', () => void (before = document.activeElement))
+  element.addEventListener('show.bs.offcanvas', () => {
+    before = document.activeElement
+    element.classList.toggle('over-popup', topModal() !== undefined)
+  })
   element.addEventListener('shown.bs.offcanvas', () => frame.contentWindow!.focus())
   element.addEventListener('hidden.bs.offcanvas', () => {
     frame.blur() // or the keys would still go to Settings, where the screen had no cursor before

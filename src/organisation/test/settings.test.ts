@@ -33,7 +33,9 @@ test('a setting that is found and changed in the panel over a bill holds for the
   await page.keyboard.press('Enter')
   await close()
   expect(await page.evaluate(() => document.activeElement!.tagName)).toBe('BODY') // the keys go to the bill again
-  expect(await openPanel()).toBe(panel) // with what was entered
+  await page.keyboard.press('F3')
+  await page.waitForSelector('#customerQuickModal.show')
+  expect(await openPanel()).toBe(panel) // with what was entered, and above the pop-up
   await panel.click('#saveBtn')
   await told(panel, 'Settings saved')
   expect(await savedAt(page)).not.toBeNull()
