@@ -287,6 +287,8 @@ function typedBeyondMonth() {
  */
 function completeYear(box: EventTarget | null) {
   if (!isDateBox(box)) return
+  const whole = box.validity.badInput && typedDate() // a click on the year of an empty box: all digits are there
+  if (whole) return enterValue(box, whole, { __userPick: true })
   const end = box.validity.badInput && typedBeyondMonth()
   if (end) {
     enterValue(box, end, { __userPick: true })

@@ -90,6 +90,14 @@ test('a whole date can be typed wherever the box was clicked', async () => {
     await page.keyboard.type(typed)
     expect(await value(page, '#day')).toBe('2026-02-10')
   }
+  // In an empty box the browser says nothing before the date is complete.
+  for (const inPart of [20, 45, 75]) {
+    await page.$eval('#day', box => void ((box as HTMLInputElement).value = ''))
+    await page.mouse.click(x + inPart, y + height / 2)
+    await page.keyboard.type('10022026')
+    await page.$eval('#day', box => (box as HTMLElement).blur())
+    expect([inPart, await value(page, '#day')]).toEqual([inPart, '2026-02-10'])
+  }
   await press(page, 'Alt+1') // leads into the first date, and is no digit of it
   await page.keyboard.type('01112026')
   expect(await value(page, '#day')).toBe('2026-11-01')
