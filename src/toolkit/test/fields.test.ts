@@ -58,7 +58,12 @@ test('a bad value is marked when its box is left, and stops the save until it is
   await page.type('#cus_pan', 'ABC')
   await press(page, 'Alt+S')
   await page.waitForSelector('.pan-msg') // named before the missing name
-  expect(await page.evaluate(() => document.activeElement!.id)).toBe('cus_pan')
+  const readOn = async () => {
+    await page.waitForSelector('.swal2-confirm:focus')
+    await page.keyboard.press('Enter')
+    await page.waitForSelector('#cus_pan:focus')
+  }
+  await readOn()
   await page.keyboard.press('Backspace')
   await page.type('#cus_name', 'Lakshmi Provision Stores, Chikkamagaluru')
   await page.type('#cus_phone', '58450')
@@ -72,7 +77,8 @@ test('a bad value is marked when its box is left, and stops the save until it is
   await page.keyboard.type('9845012345') // the bad number was selected
   expect(await messages(page)).toEqual(['Enter a valid PAN (5 letters, 4 digits, 1 letter — e.g. ABCDE1234F)'])
   await page.click('#saveCustomerBtn')
-  expect([await page.evaluate(() => document.activeElement!.id), saves()]).toEqual(['cus_pan', 0])
+  await readOn()
+  expect(saves()).toBe(0)
   await page.keyboard.type('ABCDE1234F')
   await page.click('#saveCustomerBtn')
   await page.waitForFunction(() => document.querySelector<HTMLElement>('#createCustomer')!.hidden)
