@@ -119,8 +119,8 @@ const actions = {
 } satisfies Record<string, Action>
 type ActionName = keyof typeof actions
 
-/** True for keys that mean the same on every screen, such as "Alt+S". */
-const isStandard = (name: string) => Object.values(actions).some(({ key }) => name === `Alt+${key}`)
+/** Returns the action of a key that means the same on every screen, such as "Alt+S". */
+const actionOf = (key: string) => (Object.keys(actions) as ActionName[]).find(name => key === `Alt+${actions[name].key}`)
 
 /** The targets that add-ons of a screen have set for actions, in place of the usual ones. */
 const named: Partial<Record<ActionName, Target>> = {}
@@ -149,8 +149,15 @@ function targetOf(name: ActionName) {
 
 /** The keys that add-ons have set themselves, such as "Alt+Q", each with the function that removes it. They come before all actions. */
 const keysOfAddOns = new Map<string, () => void>()
-/** True for a key of an add-on that also works while a pop-up is open. */
-export const worksInPopups = (key: string) => keysOfAddOns.has(key) && !isStandard(key) // there, Alt+S saves the pop-up's own form
+/** True for a key of an add-on that also works while any pop-up is open. */
+export const worksInPopups = (key: string) => keysOfAddOns.has(key) && !actionOf(key)
+
+/** Returns the rows for a key that an add-on has set. In a pop-up, Alt+S saves the pop-up's own form, if it has one. */
+function rowsOfAddOn(row: KeyRow): KeyRow[] {
+  const name = actionOf(row.key)
+  if (!name) return [{ ...row, when: () => true }]
+  return [row, { key: row.key, layer: 'standard', when: () => topModal() !== undefined && !(targetOf(name) instanceof HTMLElement), act: row.act }]
+}
 
 /** Returns the row by which an add-on's target for an action comes before the screen's own key. Pop-ups keep their own keys. */
 const namedRow = (name: ActionName): KeyRow => {
@@ -229,7 +236,7 @@ function face() {
         const act = typeof run === 'function' ? () => void run() : isTarget(run) ? run : []
         keysOfAddOns.get(key)?.()
         const says = label || known.find(row => row.key === key)?.says || '(this page)'
-        keysOfAddOns.set(key, addKeys([{ key, says, act, ...(!isStandard(key) && { when: () => true }) }]))
+        keysOfAddOns.set(key, addKeys(rowsOfAddOn({ key, says, act })))
       }
     },
     setPageType(type: 'entry' | 'report') {

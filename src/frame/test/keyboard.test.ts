@@ -98,7 +98,7 @@ test('no Alt key works on the screen behind the payment box; in any other pop-up
   const say = (modal: string, event: string) => page.$eval(modal, (modal, event) => void modal.dispatchEvent(new Event(event, { bubbles: true })), event)
   await page.evaluate(() => {
     const { KBNav } = window as unknown as { KBNav: { registerKeys: (targets: object) => void } }
-    KBNav.registerKeys({ 5: () => document.body.click(), s: () => document.body.click() })
+    KBNav.registerKeys(Object.fromEntries([...'5sn'].map(key => [key, () => document.body.click()])))
     document.body.id = 'own'
   })
   await say('#accountingModal', 'show.bs.modal')
@@ -109,8 +109,8 @@ test('no Alt key works on the screen behind the payment box; in any other pop-up
   await press(page, 'Alt+s')
   expect(await seen()).toBe('own')
   await say('#newParty', 'show.bs.modal')
-  for (const keys of ['Alt+s', 'Alt+5']) await press(page, keys)
-  expect(await seen()).toBe('addParty own')
+  for (const keys of ['Alt+s', 'Alt+5', 'Alt+n']) await press(page, keys)
+  expect(await seen()).toBe('addParty own own') // the pop-up has nothing for Alt+N
 })
 
 test('add-ons set keys through KBNav, and the key list shows all keys that work on the screen', async () => {
