@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { isOpen, topModal, untilShown } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { loadedLater, publish } from '../../toolkit/page/publish.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
@@ -26,19 +26,19 @@ export const openTool = once(async (open: () => Promise<unknown>) => {
   await closed
 })
 
-/** `name`: what add-ons call to open the tool. */
-const tools: [name: string, button: string, key: string, says: string, open: () => Promise<unknown>][] = [
-  ['openSticky', '#stickyBtn', 'Alt+Shift+N', 'Sticky notes', async () => (await import('./sticky-notes.ts')).openSticky()],
-  ['openReleaseNotes', '#bellBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes()],
-  ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator()],
+/** `name`: what add-ons call to open the tool. `popup`: the id of its pop-up. */
+const tools: [name: string, button: string, key: string, says: string, open: () => Promise<unknown>, popup: string][] = [
+  ['openSticky', '#stickyBtn', 'Alt+Shift+N', 'Sticky notes', async () => (await import('./sticky-notes.ts')).openSticky(), 'stickyNotesModal'],
+  ['openReleaseNotes', '#bellBtn', 'Alt+Shift+W', "What's New", async () => (await import('./release-notes.ts')).openReleaseNotes(), 'releaseNotesModal'],
+  ['openCalculator', '#calculatorBtn', 'Alt+Shift+C', 'Calculator', async () => (await import('./calculator.ts')).openCalculator(), 'calculatorModal'],
 ]
 
 const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 
 /** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
 export function installTools() {
-  for (const [name, button, key, says, open] of tools) {
-    publish({ [name]: () => (topModal() ? open() : openTool(open)) }) // an add-on may call it from a pop-up of its own
+  for (const [name, button, key, says, open, popup] of tools) {
+    publish({ [name]: () => (isOpen(popup) ? void open() : untilShown(open())) }) // an add-on may call it from a pop-up of its own
     the(button).addEventListener('click', () => openTool(open))
     addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
   }

@@ -117,6 +117,18 @@ test('an add-on shows a note by its id before the list was ever open, and nothin
   expect([await text(page, '#stickyModalTitle'), await page.$eval('#sticky_id', box => (box as HTMLInputElement).value)]).toEqual(['Note', String(id)])
 })
 
+test('an add-on opens two tools at the same moment, and can go on in them at once', async () => {
+  const { page } = await openScreen('home')
+  const opened = await page.evaluate(async () => {
+    const { openSticky, stickyShowDetail, openCalculator } = window as unknown as Record<string, () => Promise<void>>
+    await openSticky!()
+    await stickyShowDetail!()
+    await Promise.all([openSticky!(), openCalculator!()])
+    return document.activeElement!.closest('.modal')!.id
+  })
+  expect([opened, await text(page, '#stickyModalTitle')]).toEqual(['calculatorModal', 'Sticky'])
+})
+
 test('a note is written and assigned; it can’t be saved, and so taken from anybody, while the users can’t be read', async () => {
   const { page, cloud } = await openScreen('home')
   cloud.misbehave('getStickyAssignableUsers_desk', 'drop')

@@ -7,6 +7,10 @@ const open: HTMLElement[] = []
 export const topModal = () => open.at(-1)
 export const isOpen = (id: string) => open.some(modal => modal.id === id)
 
+/** Waits until `work` has opened a pop-up, or has ended without one. Add-ons go on in the pop-up then. */
+export const untilShown = (work: Promise<unknown>) =>
+  Promise.race([work, new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))]).then(() => {})
+
 let onTop: HTMLElement | undefined
 /** True when the key that is being handled has just closed the pop-up on top: what lies behind must not use the same key. */
 export const closedByKey = () => onTop !== undefined && onTop !== topModal()

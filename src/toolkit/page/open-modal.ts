@@ -31,6 +31,7 @@ export async function openModal(modal: HTMLElement, { stays = false }: { stays?:
     ignoreSecondClick()
     const first = [...modal.querySelectorAll<HTMLElement>('input, select, textarea')].find(usable)
     if (first) focusQuietly(first)
+    else if (!modal.contains(document.activeElement)) modal.focus() // a pop-up below has taken the cursor back
     if (first instanceof HTMLInputElement) first.select()
   }
   await closed
@@ -41,7 +42,3 @@ export async function openModal(modal: HTMLElement, { stays = false }: { stays?:
 }
 
 export const closeModal = (modal: HTMLElement) => Modal.getInstance(modal)?.hide()
-
-/** Waits until `work` has opened a pop-up, or has ended without one. Add-ons go on in the pop-up then. */
-export const untilShown = (work: Promise<unknown>) =>
-  Promise.race([work, new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))]).then(() => {})
