@@ -260,6 +260,26 @@ test('Alt+3 reads prices anew: what is being typed counts, and the cursor stays'
   expect(await page.evaluate(() => (window as unknown as { GstPriceMode: { get(): number } }).GstPriceMode.get())).toBe(1)
 })
 
+test('when a line is removed by voice or an add-on, what is half typed there or in another line counts for no other product', async () => {
+  const { page, party, add, at } = await openCounter()
+  await party('Ganesh')
+  for (const name of ['Maggi', 'Colgate', 'Tata Salt']) await add(name, 1)
+  /** Begins to type a quantity into a line. Then the first line is removed. */
+  const typeAndRemove = async (index: number) => {
+    await page.$eval(`[data-index="${index}"][data-field=qty]`, box => (box as HTMLInputElement).select())
+    await page.keyboard.sendCharacter('7')
+    await page.evaluate(() => (window as unknown as { removeItem(index: number): void }).removeItem(0))
+  }
+  const quantities = () => page.evaluate(() => (window as unknown as { billingItems: BillingItem[] }).billingItems.map(({ qty }) => qty))
+  await typeAndRemove(0)
+  await at('#productSearch')
+  expect(await quantities()).toEqual([1, 1])
+  await typeAndRemove(1)
+  await at('[data-index="0"][data-field=qty]')
+  await page.focus('#productSearch')
+  expect(await quantities()).toEqual([7])
+})
+
 test('a bill without GST has no rates, and its amounts are the same with tax', async () => {
   const { page, db, origin, party, add, setting, text } = await openTill('home')
   await db.update('org_mas', {}, { org_gst: '' })

@@ -97,9 +97,15 @@ export function showItemTable(bill: Bill) {
   function draw() {
     const { lines } = bill.now
     const changed: number[] = []
-    const gone = rows.splice(lines.length)
-    const isCursorGone = gone.some(row => row.contains(document.activeElement))
-    for (const row of gone) row.remove()
+    const hadCursor = body.contains(document.activeElement)
+    if (lines.length < drawn.length) {
+      // A line takes its own row with it: otherwise the next line would get what is half typed there.
+      const stays = drawn.map(line => bill.placeOf(line) >= 0)
+      const gone = rows.filter((_, index) => !stays[index])
+      rows = rows.filter(row => !gone.includes(row))
+      for (const row of gone) row.remove()
+      drawn = drawn.slice(0, stays.indexOf(false)) // the lines behind it have other places now
+    }
     for (const [index, line] of lines.entries()) {
       if (line === drawn[index]) continue
       rows[index] ??= newRow()
@@ -114,7 +120,7 @@ export function showItemTable(bill: Bill) {
     }`.text
     arrange()
     if (changed.length === 1) point(changed[0]!)
-    if (isCursorGone) focusQuietly(the(bill.view.product))
+    if (hadCursor && !body.contains(document.activeElement)) focusQuietly(the(bill.view.product)) // its line is gone
   }
 
   function arrange() {
@@ -153,8 +159,8 @@ export function showItemTable(bill: Bill) {
 
   body.addEventListener('change', event => {
     const box = event.target as HTMLInputElement
-    if (!box.dataset.field) return // a side's own box
     const index = indexOf(box)
+    if (!box.dataset.field || index < 0) return // a side's own box, or one that goes with its line
     box.defaultValue = box.value // it is taken now
     const typed = box.value.trim() === '' ? Number.NaN : (readAmount(box.value) ?? Number.NaN)
     typedAt = event.isTrusted ? index : undefined // a spoken change may be of a line further down
