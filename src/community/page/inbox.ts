@@ -4,9 +4,7 @@ import { mayOpen } from '../../frame/page/menu.ts'
 import { addTitleIcon, setBadge } from '../../frame/page/title-bar.ts'
 import { toolPopup } from '../../frame/page/tool-popup.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
-import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { keptRows } from '../../toolkit/page/kept-rows.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -32,8 +30,6 @@ const mayEnter = (page: 'billing' | 'purchaseorder') => !document.querySelector(
 
 const { done } = openExchange(note)
 let pending: Inbox['data'] = []
-/** What draws the list in the pop-up; undefined until the bell is there. */
-let list: ReturnType<typeof keptRows> | undefined
 
 function card(bill: Inbox['data'][number]) {
   const { id, direction, party_name, source_inv_no, txn_date, grand_total, item_count } = bill
@@ -50,7 +46,8 @@ function card(bill: Inbox['data'][number]) {
 function draw() {
   // The title bar may not be there yet, and a bell that the page already had has no pop-up.
   if (document.querySelector('#communityBadge')) setBadge('communityBadge', pending.length > 0)
-  list?.show(pending.length > 0 ? pending.map(bill => [`bill ${bill.id}`, card(bill)]) : [['none', html`<p class="muted">No new shared entries.</p>`]])
+  const list = document.querySelector('#communityInboxBody')
+  if (list) list.innerHTML = html`${pending.length > 0 ? pending.map(card) : html`<p class="muted">No new shared entries.</p>`}`.text
 }
 
 /** Reads the list anew; it stays as it is when that fails. */
@@ -105,7 +102,6 @@ function addBell() {
     title: html`<i class="bi bi-people"></i> Community inbox`,
     list: html`<div class="modal-body"><div class="feed" id="communityInboxBody"></div></div>`,
   })
-  list = keptRows(the('#communityInboxBody', popup))
   popup.addEventListener('click', ({ target, detail }) => {
     const { action, id } = (target as Element).closest<HTMLElement>('[data-action]')?.dataset ?? {}
     // The second click of a double click would answer the next bill, which has moved up.
