@@ -74,9 +74,9 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     if (lines === drawn) return
     const before = new Map(drawn.map(line => [keyOf(line), line]))
     const changed = lines.findLast(line => before.get(keyOf(line)) !== line)
-    drawn = lines
     const hadCursor = body.contains(document.activeElement)
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
+    drawn = lines
     if (hadCursor && !body.contains(document.activeElement)) toSearch() // its line is gone
     the('.empty-order', scroll).hidden = lines.length > 0
     for (const [place, line] of lines.entries()) if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { translate: '12px' })
@@ -138,7 +138,8 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   })
   body.addEventListener('change', ({ target }) => {
     const box = target as HTMLInputElement
-    const place = placeOf(box)
+    const place = bill.placeOf(drawn[placeOf(box)]!)
+    if (place < 0) return // the line is removed, and what was half typed there goes with it
     const line = bill.now.lines[place]!
     const isPrice = box.dataset.cell === 'price'
     const typed = box.value.trim() === '' ? Number.NaN : isPrice ? roundMoney(Math.max(Number(box.value), 0)) : Number(box.value)

@@ -452,6 +452,17 @@ test('a typed quantity counts while the cursor is still in its box: for another 
   expect(await db.query('SELECT grand_tot_amt AS billed, qty FROM bill_mas b JOIN bill_det d ON d.bill_mas_id = b.id')).toEqual([{ billed: 567, qty: 6 }])
 })
 
+test('when voice removes a line, the quantity that is half typed there counts for no other dish', async () => {
+  const { page, tap, lines } = await openCounter()
+  for (const dish of ['Masala Dosa', 'Filter Coffee']) await tap(dish)
+  await expect.poll(lines).toHaveLength(2)
+  await page.$eval('.order-lines [data-cell=qty]', box => (box as HTMLInputElement).select())
+  await page.keyboard.sendCharacter('7')
+  await page.evaluate(() => (window as unknown as { removeItem(index: number): void }).removeItem(0))
+  await page.waitForSelector('#posSearch:focus')
+  expect(await lines()).toEqual(['1 Filter Coffee'])
+})
+
 test('an order that is held after midnight or 31 March is billed on the day on which its guests pay, unless the user has chosen another day', async () => {
   const { page, tap, resume, lines, cloud, putAside } = await openCounter()
   const day = today(new Date())
