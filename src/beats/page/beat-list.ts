@@ -136,7 +136,10 @@ export function beatList(into: HTMLElement, office: Office) {
       const known = new Set(office.beats.map(({ id }) => id))
       await anew()
       const added = page.list.rows().find(({ id }) => !known.has(id))
-      if (added) page.cursor.markRow(`beat:${added.id}`)
+      if (!added) return
+      the<HTMLInputElement>('#beatSearch').value = '' // it would hide the new beat
+      page.list.search()
+      page.cursor.markRow(`beat:${added.id}`)
     },
   })
   office.edit = id => void editor.open(id)

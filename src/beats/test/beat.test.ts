@@ -9,6 +9,7 @@ import { faultOf, moved, newSchedule, withFrequency } from '../rules/beat-form.t
 test('a manager enters a beat by keys, and finds its runs in the week', async () => {
   const { page, cloud } = await openScreen('beat')
   await page.waitForSelector('#beatList tr[data-rk]')
+  await page.type('#beatSearch', 'palace') // a search that finds nothing doesn't hide the beat that is entered then
   await press(page, 'Alt+N')
   await page.waitForFunction(() => document.activeElement?.id === 'beatName')
   await press(page, 'Alt+S')
@@ -26,7 +27,7 @@ test('a manager enters a beat by keys, and finds its runs in the week', async ()
   }
   await page.locator('#chosen [data-place="1"] [data-up]').click()
   await press(page, 'Alt+S')
-  await page.waitForSelector('#beatList ::-p-text(Hunsur Road)')
+  await page.waitForSelector('#beatList tr.current ::-p-text(Hunsur Road)')
   const { request } = cloud.log.findLast(({ endpoint }) => endpoint === 'beatSave_desk')!
   expect(request).toMatchObject({ id: 0, beat_name: 'Hunsur Road', salesman_id: 5, customers: [1002, 1004], schedules: [{ freq_type: 2, end_date: null }] })
 
