@@ -247,6 +247,7 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
   }
 
   const pressed = once(async () => {
+    lacksBank = false
     const payment = readTyped()
     if (!date.value && !payment.anyDate) {
       const wrong = payment.datedLast ? await payment.whyNot() : undefined
@@ -267,7 +268,6 @@ export function settlementPopup({ modal, boxes, words, byBank, savedNotice: noti
         at.focus()
         if (at instanceof HTMLInputElement) at.select()
       }
-      lacksBank = false
     }
   })
   // What is typed during a save is for the next party, and not for the one that is marked in the list.
