@@ -84,7 +84,7 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     take(visit, { success, session, filed, history }) {
       connection.become(success ? session : undefined)
       if (filed?.created_at) visit.filed = filed // some servers send an empty list for none
-      if (visit === now) log.show(history ?? (visit.isRead ? [] : undefined))
+      if (visit === now) log.show(history ?? (success || visit.isRead ? [] : undefined))
     },
     works: step => Object.values(steps).find(({ sending }) => sending?.step === step)!.sending!.works,
     log: { newest: () => log.newest(), refresh: () => log.refresh() },

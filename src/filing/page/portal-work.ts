@@ -35,16 +35,12 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
   }
 
   const readSession = (visit: Visit<Own>) => call('session', { ret_period: visit.isOff ? '' : visit.period })
-  function know(visit: Visit<Own>, session: Answered<'session'>) {
-    if (!visit.isRead) Object.assign(visit, progressOf(session.history ?? [], way, visit.isNil), { isRead: true })
-  }
 
   /** Reads login and log again; false when they can't be read. If a step's answer got lost, the step is finished, or the user is told that it wasn't done. */
   async function reread(visit: Visit<Own>) {
     const session = await readSession(visit)
     if (!session.success) return false
     take(visit, session)
-    know(visit, session)
     const { lost } = visit
     visit.lost = undefined
     const row = lost && session.history?.find(({ step, id }) => step === lost.step && id > lost.since)
@@ -142,7 +138,7 @@ export function openPortalWork<Own>({ call, way, now, take, works, log, redraw, 
       const session = await readSession(visit)
       if (!isOpen(visit)) return
       // A refused login counts as an answer: whoever isn't connected sends nothing.
-      if (session.success || session.message === 'Unauthorized') know(visit, session)
+      if (session.success || session.message === 'Unauthorized') Object.assign(visit, progressOf(session.history ?? [], way, visit.isNil), { isRead: true })
       take(visit, session)
       return session
     },
