@@ -1,6 +1,7 @@
 // The page that the support team, auditors and owners share: they sign in, and open each of their companies with a click.
 
 import { ask } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { forgetCompany } from '../../toolkit/page/known.ts'
@@ -213,12 +214,7 @@ export function openConsole(profile: Profile, { canOpen = () => true, tools, aft
   /** Runs `work` when the button is pressed. Until it has ended, the button is disabled. */
   const onPress = (id: string, work: () => Promise<unknown>) => {
     const button = the<HTMLButtonElement>(id)
-    button.addEventListener('click', async () => {
-      button.disabled = true
-      await work()
-      button.disabled = false
-      if (document.activeElement === document.body) button.focus()
-    })
+    button.addEventListener('click', () => void disabledUntil(button, work()))
   }
   onPress('#refreshBtn', () => load(true))
   onPress('#logoutBtn', () => ask(`${mode}Logout`))

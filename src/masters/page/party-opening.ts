@@ -1,5 +1,6 @@
 // The opening balance in a party's form. A new balance is saved with the party. A saved one can only be deleted, while no payment or bill uses it.
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -100,9 +101,7 @@ export function partyOpening(prefix: string, side: PartySide) {
     )
     const text = html`This removes the ${of}-side opening of this party:<br>${lines}<br>You can enter a new opening after this.`
     if (!(await ui.ask({ title: 'Delete opening balance?', text, yes: 'Yes, Delete', no: 'Cancel', loses: true }))) return
-    button.disabled = true
-    const { success, message } = await ask('deletePartyOpening', { cus_id: party, side: of })
-    button.disabled = false
+    const { success, message } = await disabledUntil(button, ask('deletePartyOpening', { cus_id: party, side: of }))
     if (success) ui.toast('Opening deleted', 'success', 'Enter the new opening amount if needed.', 1600)
     else await ui.alert('Cannot delete', message || 'Could not delete the opening balance.', 'error')
     await read() // without an answer it may be deleted all the same

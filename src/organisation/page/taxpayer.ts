@@ -2,6 +2,7 @@
 //
 //   fetchTaxpayer({ gstin: form.box('gst_num'), boxes: { name: form.box('cus_name'), … }, next: form.box('cus_phone') })
 import { ask } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { enterValue } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -64,14 +65,10 @@ const fetchFor = once(async ({ gstin, boxes, next, also }: TaxpayerForm, button:
     await ui.alert('Enter a valid GSTIN', 'Type the 15-character GSTIN, then Fetch.')
     return empty(gstin)
   }
-  button.disabled = true
   button.innerHTML = waiting.text
-  const answer = await ask('gstSearchTaxpayer', asked)
-    .catch(({ message }: Error) => ({ success: false, message, data: null }))
-    .finally(() => {
-      button.disabled = false
-      button.innerHTML = label.text
-    })
+  const asking = ask('gstSearchTaxpayer', asked).catch(({ message }: Error) => ({ success: false, message, data: null }))
+  const answer = await disabledUntil(button, asking)
+  button.innerHTML = label.text
   if (gstin.value !== asked || !gstin.checkVisibility()) return // meanwhile the user has typed another number, or opened another record
   const taxpayer = answer.success ? answer.data : null
   if (!taxpayer) {

@@ -1,5 +1,6 @@
 // The page for the restaurant's tables, by area, in the order in which the counter shows them.
 import { ask, mustPatiently, unlessRefused } from '../../toolkit/page/ask.ts'
+import { disabledUntil } from '../../toolkit/page/controls.ts'
 import { show, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
@@ -173,10 +174,7 @@ for (const name of names) {
   const box = the<HTMLInputElement>(`#${switches[name].id}`)
   box.addEventListener('change', async () => {
     const on = box.checked
-    box.disabled = true
-    const { success, message } = await keysWaitFor(ask('storeDineInSettings', { [name]: on }))
-    box.disabled = false
-    if (document.activeElement === document.body) box.focus() // it loses the cursor when it is disabled
+    const { success, message } = await disabledUntil(box, keysWaitFor(ask('storeDineInSettings', { [name]: on })))
     if (success) return ui.toast(switches[name].says(on))
     box.checked = !on
     await ui.alert('Could not save', message, 'error')

@@ -65,8 +65,8 @@ export function takeTyped() {
   focusQuietly(box)
 }
 
-/** Disables a button until the `answer` is there, and returns the answer. The cursor, which a disabled button loses, is then back. */
-export function disabledUntil<Answer>(button: HTMLButtonElement, answer: Promise<Answer>) {
+/** Disables a button or a switch until the `answer` is there, and returns the answer. The cursor, which a disabled button loses, is then back. */
+export function disabledUntil<Answer>(button: HTMLButtonElement | HTMLInputElement, answer: Promise<Answer>) {
   const cursor = document.activeElement === button && placeToReturn()
   button.disabled = true
   return answer.finally(() => {
