@@ -13,7 +13,7 @@ async function assign(db: Database, sticky_id: number, users: unknown) {
   for (const user_id of wanted) await db.insert('sticky_task', { sticky_id, user_id })
 }
 
-const fields = ({ stick_date, notes }: Request) => ({ stick_date: String(stick_date ?? ''), notes: String(notes) })
+const fields = ({ stick_date, notes }: Request) => ({ stick_date: String(stick_date ?? ''), notes: String(notes ?? '') })
 const notYours = refuse('Only who wrote a note can change it', 403)
 
 export const notes: Subsystem = {
@@ -51,8 +51,9 @@ export const notes: Subsystem = {
     },
     async updateStickyNote_desk({ data }, { db, user }) {
       const id = data.id
-      if (!(await db.update('sticky_mas', { id, created_usr: user.id, del_flag: 0 }, fields(data)))) return notYours
-      await assign(db, id, data.assign_user_ids)
+      const [before] = await db.query('SELECT stick_date, notes FROM sticky_mas WHERE id = ?', id)
+      if (!(await db.update('sticky_mas', { id, created_usr: user.id, del_flag: 0 }, fields({ ...before, ...data })))) return notYours
+      if (data.assign_user_ids) await assign(db, id, data.assign_user_ids) // what an add-on leaves out stays as it was
       return done()
     },
     async deleteStickyNote_desk({ id }, { db, user }) {
