@@ -32,12 +32,12 @@ export const showToAddOns = (id: string, form: OpenForm) => void forms.set(id, f
 const isOwn = (id: string) => forms.get(id)?.startFrom !== undefined
 
 const ProductBatchAssist = {
-  findByName: (name: string, lists: readonly (readonly Product[])[]) =>
+  findByName: (name: string, lists?: readonly (readonly Product[])[] | null) =>
     findByName(
       name,
-      lists.flatMap(list => (Array.isArray(list) ? list : [])),
+      (lists ?? []).flatMap(list => (Array.isArray(list) ? list : [])),
     ),
-  askAddAsBatch: (name: string, { existingLabel }: { existingLabel?: string } = {}) => askAddAsBatch(name, existingLabel),
+  askAddAsBatch: (name: string, options?: { existingLabel?: string } | null) => askAddAsBatch(name, options?.existingLabel),
   attachPicker(picker?: Picker) {
     if (!picker?.ids) return
     const { ids, getProducts, isActive = () => true, onUse } = picker
@@ -45,7 +45,8 @@ const ProductBatchAssist = {
     offerBatches({ box: name => document.getElementById(idOf[name]) as HTMLInputElement | null, products: getProducts, isNew: isActive, take: onUse })
   },
   clearBatchCache: (product?: number | string | null) => clearBatchCache(product ? Number(product) : undefined),
-  fillQuickFormFromBatch: (batch: Batch, product: Product, { zeroPrice = false } = {}) => forms.get(quickForm)?.startFrom?.(batch, product, zeroPrice),
+  fillQuickFormFromBatch: (batch: Batch, product: Product, options?: { zeroPrice?: boolean } | null) =>
+    forms.get(quickForm)?.startFrom?.(batch, product, options?.zeroPrice),
 }
 
 const panels = (id: string) => [...document.querySelectorAll(`#${id} .q-step-panel`)]

@@ -245,8 +245,8 @@ export function installListFiles() {
       isActive: () => allFiltered().length > 0,
       exportFiltered: (format: string) => exportFiltered(wayOf(format)),
       exportTable: (format: string) => exportOne(isFree() ? (arrangedList() ?? meantList()) : undefined, wayOf(format)),
-      exportThis: (table: Element, format: string, { share = false } = {}) =>
-        exportOne(isFree() ? listAround(table) : undefined, share ? 'share' : wayOf(format)),
+      exportThis: (table: Element, format: string, options?: { share?: boolean } | null) =>
+        exportOne(isFree() ? listAround(table) : undefined, options?.share ? 'share' : wayOf(format)),
       tables: () => shownLists().map(({ body }) => body.closest('table')!),
       /** The name of the page's function that draws another page of a list: null, for lists draw themselves. */
       pagerOf: () => null,
