@@ -471,7 +471,11 @@ test('an add-on can choose the supplier, queue products and save the payment; it
 
   await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
   await generate()
-  expect(await page.evaluate(() => (window as unknown as Record<string, CallableFunction>).handleAcc!())).toBe('passok')
+  const both = page.evaluate(() => {
+    const { handleAcc } = window as unknown as Record<string, CallableFunction>
+    return Promise.all([handleAcc!(), handleAcc!()]) // two add-ons at the same moment
+  })
+  expect(await both).toEqual(['passok', 'passok'])
   expect(await page.$('#accountingModal.show')).toBeNull()
   expect(await page.$eval(':focus', box => box.id)).toBe('productSearch') // more can be bought
 

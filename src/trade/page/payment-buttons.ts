@@ -45,6 +45,8 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
   /** The first one is the main button. */
   const buttons: Finish[] = []
   let saving = false
+  /** Whether the document is paid, as soon as the latest save tells. */
+  let latest = Promise.resolve(false)
   /** Gets the cursor when nothing was saved. */
   let cursor: Element | null = null
 
@@ -64,12 +66,13 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     busy(true)
     if (!isAlone) ui.stepOn()
     close()
-    const isPaid = await unbroken(
+    latest = unbroken(
       before()
         .then(isReady => isReady && (unpaid || pay()))
         .catch((error: Error) => ui.alert('Accounts Not Saved', error.message, 'error').then(() => false))
         .finally(() => busy(false)),
     )
+    const isPaid = await latest
     if (isPaid) {
       closeModal(modal)
       void goOn(paid, next)
@@ -125,14 +128,16 @@ export function paymentButtons({ modal, due, pay, isBlank, close, reopen, renew 
     finishBy: async (id: string) => (isUsed() ? finish(buttonOf(id)!) : false),
     /** Saves the payment as the main button does, but the page stays with the document. True when it is paid. `tells`: the customer gets the button's message. */
     finishAndStay: async (tells = false) =>
-      isUsed() &&
-      finish({
-        ...buttons[0]!,
-        next(due) {
-          if (tells) buttons[0]!.next?.(due)
-          return 'stays'
-        },
-      }),
+      saving
+        ? latest // the user or another add-on was first
+        : isUsed() &&
+          finish({
+            ...buttons[0]!,
+            next(due) {
+              if (tells) buttons[0]!.next?.(due)
+              return 'stays'
+            },
+          }),
     /** Presses the main button without the user. */
     finishByMain: () => finish(buttons[0]!, true),
   }

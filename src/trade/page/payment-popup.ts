@@ -108,7 +108,7 @@ function withUsed(advances: OpenAdvance[], due: Due): OpenAdvance[] {
 
 /** Returns what was received with the document before, also what went beyond it. */
 function receivedBefore({ old_det, linkedAdvance, settlementAmount }: Partial<OldInvoiceDetails>): Received {
-  const sum = (part: keyof Received) => sumOf([old_det, linkedAdvance, settlementAmount].map(from => from?.[part] ?? 0))
+  const sum = (part: keyof Received) => sumOf([old_det, linkedAdvance, settlementAmount].map(from => Number(from?.[part] ?? 0))) // add-ons may have texts
   return { in_cash: sum('in_cash'), in_bank: sum('in_bank') }
 }
 
@@ -116,7 +116,7 @@ function receivedBefore({ old_det, linkedAdvance, settlementAmount }: Partial<Ol
 function showBefore(old: Partial<OldInvoiceDetails>) {
   const { old_det } = old
   const { in_cash, in_bank } = receivedBefore(old)
-  const before = { cash: in_cash, bank: in_bank, credit: old_det?.in_credit ?? 0 }
+  const before = { cash: in_cash, bank: in_bank, credit: Number(old_det?.in_credit ?? 0) }
   for (const way of boxes.names) {
     const label = the(`#${way}Way .pay-before`)
     label.hidden = !old_det
