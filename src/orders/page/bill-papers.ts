@@ -139,7 +139,19 @@ salesPage.on(({ bill }) => {
     { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, makes: 'a proforma invoice', when: () => !topModal(), act: '#addQuataion' },
   ])
 
-  publish({ loadSalesOrderIntoBilling: (id: number | string) => loadOrder(bill, Number(id)) }) // some add-ons have the id as a text
+  /** The orders that add-ons are loading, so that two of them don't add the same goods. */
+  const loading = new Map<number, Promise<unknown>>()
+  publish({
+    loadSalesOrderIntoBilling(asked: number | string) {
+      const id = Number(asked) // some add-ons have it as a text
+      if (!loading.has(id))
+        loading.set(
+          id,
+          loadOrder(bill, id).finally(() => loading.delete(id)),
+        )
+      return loading.get(id)
+    },
+  })
   if (bill.side.fees)
     publish({
       /** Prints the fees on the page as a proforma with this number, and returns the host's answer. `data`: the company's settings. */

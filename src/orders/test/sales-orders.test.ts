@@ -170,6 +170,14 @@ test('the user is told when the server has nothing to say about an order that is
   expect(await told()).toContain('Could not load sales order')
 })
 
+test('an order that two add-ons load at the same moment is on the bill once', async () => {
+  const till = await openTill('billing')
+  await till.page.waitForFunction('window.loadSalesOrderIntoBilling')
+  await till.page.evaluate('Promise.all([loadSalesOrderIntoBilling(1), loadSalesOrderIntoBilling("1")])')
+  const lines = await till.db.query('SELECT prod_id FROM so_det WHERE bill_mas_id = 1')
+  expect(await till.page.evaluate('billingItems.length')).toBe(lines.length)
+})
+
 test('an order whose prices include GST has the goods that are on the bill already read in the same way', async () => {
   const till = await openTill('billing')
   await till.db.update('so_mas', { id: 1 }, { gst_price_mode: 1 })
