@@ -157,6 +157,16 @@ test('scanned goods are on the bill: twice the same, from an older batch, from a
   expect([await text('#cashInput'), (await bill(2, 5)).length]).toEqual(['', 2])
 })
 
+test('what an add-on scans while the user enters a new customer is on the bill', async () => {
+  const { page, bill, code } = await openCounter({ customer: 'gps' })
+  const [salt] = await code('Tata Salt')
+  await page.click('#addQuickCustomerBtn')
+  await page.waitForSelector('#q_cus_name:focus')
+  await page.evaluate(`processBarcodeScan('${salt!.barcode}')`)
+  await bill(1, 1)
+  expect(await page.$('#q_cus_name:focus')).not.toBeNull()
+})
+
 test('the customer of the next bill can be typed while this one is being closed', async () => {
   const { page, scan, bill, code, alt, at, pay } = await openCounter({ customer: 'gps' })
   await scan((await code('Tata Salt'))[0]!.barcode)

@@ -1,7 +1,8 @@
 // Puts scanned goods on the bill. Codes that are scanned before there is a party wait for it.
 import type { Product } from '../../masters/operations.ts'
-import { usable } from '../../toolkit/page/controls.ts'
+import { rendered } from '../../toolkit/page/controls.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
+import { isOpen, topModal } from '../../toolkit/page/modals.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from './bill.ts'
 import { finderOf } from './product-finder.ts'
@@ -30,7 +31,9 @@ export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say 
 
   /** Puts the product of a scanned code onto the bill. `isLate`: the user has gone on since, so what is typed now stays. */
   async function put(code: string, isLate: boolean) {
-    if (!usable(box)) return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
+    if (isOpen('accountingModal')) return ui.toast('Not scanned', 'warning', 'Enter the payment first.')
+    if (!rendered(box) || box.matches(':disabled, [inert] *'))
+      return ui.toast('Not scanned', 'warning', `This ${words.document.toLowerCase()} can't be changed any more.`)
     const left = isLate ? null : clear()
     await bill.opening
     const look = () => find().scanned(code)
@@ -71,7 +74,7 @@ export function scannedGoods(bill: Bill, { box, clear, pick, resetQuantity, say 
   bill.partyChanged.on(() => void takeCodes([]))
 
   return {
-    scanned: (code: string) => arrive(code ? [code] : [], false),
+    scanned: (code: string) => arrive(code ? [code] : [], topModal() !== undefined), // an add-on scans while the user is in a pop-up
     takeCodes,
     /** Returns the codes that still wait for a party. */
     waiting: () => [...waiting],
