@@ -2,7 +2,7 @@
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { renewed } from '../../toolkit/page/lifetime.ts'
-import { isOpen, topModal, untilShown } from '../../toolkit/page/modals.ts'
+import { openForAddOn, topModal } from '../../toolkit/page/modals.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { loadedLater, publish } from '../../toolkit/page/publish.ts'
 import { holdKeys } from '../../toolkit/page/type-ahead.ts'
@@ -38,7 +38,7 @@ const waitsForMe = ({ my_task_status }: StickyNote) => my_task_status === 0
 /** Makes the buttons and keys of sticky notes, What's New and the calculator work, and marks the first two when there is something new. */
 export function installTools() {
   for (const [name, button, key, says, open, popup] of tools) {
-    publish({ [name]: () => (isOpen(popup) ? void open() : untilShown(open())) }) // an add-on may call it from a pop-up of its own
+    publish({ [name]: () => openForAddOn(popup, open) }) // an add-on may call it from a pop-up of its own
     the(button).addEventListener('click', () => openTool(open))
     addKeys([{ key, says, layer: 'frame', act: () => void openTool(open) }])
   }

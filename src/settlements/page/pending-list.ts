@@ -8,7 +8,7 @@ import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { openForAddOn, topModal } from '../../toolkit/page/modals.ts'
 import { isOld } from '../../toolkit/page/old.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
@@ -17,6 +17,7 @@ import { keysWaitFor } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Column } from '../../toolkit/rules/columns.ts'
 import { html, lineText, type Markup } from '../../toolkit/rules/html.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { grouped, money, spacedRupees } from '../../toolkit/rules/inr.ts'
 import { type Entry, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import type { ScreenName } from '../../toolkit/rules/screens.ts'
@@ -346,29 +347,34 @@ export function pendingScreen({
     { key: 'Shift+F', when: isInGroups, act: settleOnceLoaded },
   ])
 
-  const turnTo = async (of: PendingKind) => void (of !== kind && (await choose(of)))
+  const turn = inTurn()
+  /** Does `work` once the list has this kind. Add-ons may ask for several kinds at the same moment: one comes after the other. */
+  const havingRead = (of: PendingKind, work: () => Promise<unknown>) =>
+    turn(async () => {
+      await (of === kind ? page.loaded() : choose(of))
+      await work()
+    })
+  /** The same for work that opens a pop-up: add-ons go on in it. */
+  const openFor = (of: PendingKind, popup: string, open: () => Promise<unknown>) => havingRead(of, () => openForAddOn(popup, open))
   publish({ pendingDateMeta: (row?: Partial<OpenEntry>, label?: string) => (row && dateLine({ due: 0, ...row }, label || undefined)?.text) || '' })
 
   return {
     /** What add-ons do on the page. They know documents and parties by their ids. `of`: the kind of documents, where another one may be on show. */
     calls: {
       load: loadAll,
-      async save(way: Way, of = kind) {
-        await turnTo(of)
-        await exported(way)()
-      },
+      save: (way: Way, of = kind) => havingRead(of, exported(way)),
       /** `party`: whose document it is. Amounts without a document of their own all have the id 0. */
-      async pay(id: number, of = kind, party?: number) {
-        await turnTo(of)
-        const named = rows().filter(row => row.id === Number(id))
-        const row = named.find(({ ownerId }) => ownerId === Number(party)) ?? named[0]
-        if (row) await payments.payDocument(row)
-      },
-      async settle(party: number, of = kind) {
-        await turnTo(of)
-        const row = rows().find(({ ownerId }) => ownerId === Number(party))
-        await payments.payGroup(row?.key ?? '', row)
-      },
+      pay: (id: number, of = kind, party?: number) =>
+        openFor(of, 'paymentModal', async () => {
+          const named = rows().filter(row => row.id === Number(id))
+          const row = named.find(({ ownerId }) => ownerId === Number(party)) ?? named[0]
+          if (row) await payments.payDocument(row)
+        }),
+      settle: (party: number, of = kind) =>
+        openFor(of, 'fullSettlementModal', async () => {
+          const row = rows().find(({ ownerId }) => ownerId === Number(party))
+          await payments.payGroup(row?.key ?? '', row)
+        }),
       /** Marks a group by its place in the list, from 1, while the list shows this kind. A place beyond one end marks the group at the other end. */
       markGroup(place: number, of: PendingKind) {
         if (of !== kind) return

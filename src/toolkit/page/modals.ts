@@ -10,6 +10,11 @@ export const isOpen = (id: string) => open.some(modal => modal.id === id)
 /** Waits until `work` has opened a pop-up, or has ended without one. Add-ons go on in the pop-up then. */
 export const untilShown = (work: Promise<unknown>) =>
   Promise.race([work, new Promise(done => document.addEventListener('shown.bs.modal', done, { once: true }))]).then(() => {})
+/** Calls `open`, and waits until the pop-up with this id is open, or `open` has ended without it. Add-ons go on in the pop-up then. */
+export async function openForAddOn(id: string, open: () => Promise<unknown>) {
+  const done = open()
+  if (!isOpen(id)) await untilShown(done)
+}
 
 let onTop: HTMLElement | undefined
 /** True when the key that is being handled has just closed the pop-up on top: what lies behind must not use the same key. */
