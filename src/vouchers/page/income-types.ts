@@ -1,5 +1,6 @@
 // Keeps the types of other income, on a page of their own and in a pop-up of the income screen.
 import { ask } from '../../toolkit/page/ask.ts'
+import { openForAddOn } from '../../toolkit/page/modals.ts'
 import { mountNames, type NameMaster, type NameMasterUse, namePopup, searchHint } from '../../toolkit/page/name-master.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -36,4 +37,9 @@ export const mountIncomeTypes = (root: HTMLElement, use: NameMasterUse<KeptIncom
   return names
 }
 
-publish({ IncomeTypeManager: { mount: mountIncomeTypes, openModal: openIncomeTypes } })
+publish({
+  IncomeTypeManager: {
+    mount: mountIncomeTypes,
+    openModal: (use: Parameters<typeof openIncomeTypes>[0]) => openForAddOn('namesModal', () => openIncomeTypes(use)),
+  },
+})

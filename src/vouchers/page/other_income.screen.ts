@@ -4,6 +4,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { tellFault } from '../../toolkit/page/fault.ts'
 import { goOnFromChoice } from '../../toolkit/page/focus-flow.ts'
+import { openForAddOn } from '../../toolkit/page/modals.ts'
 import { type NamedBox, namedBox } from '../../toolkit/page/named-box.ts'
 import { publish, publishLive } from '../../toolkit/page/publish.ts'
 import type { Editor } from '../../toolkit/page/record-page.ts'
@@ -236,7 +237,7 @@ publish({
   cancelEdit: page.forAddOns.cancel,
   loadIncomeList: () => page.reload(),
   downloadIncomeReceipt: printReceipt,
-  openIncomeTypeManager: (typed = '') => manageTypes(typed),
+  openIncomeTypeManager: (typed = '') => openForAddOn('namesModal', () => manageTypes(typed)),
 })
 publishLive({
   incomeTypeMass: () => known,
