@@ -474,7 +474,8 @@ test('an add-on adds goods of a batch that it names: the line has the barcode of
     const { productList, batchIndex } = window as unknown as { productList: Product[]; batchIndex: BatchRow[] }
     const current = new Set(productList.map(({ batch_id }) => batch_id))
     const { batch_id, barcode, prod_id } = batchIndex.find(batch => !current.has(batch.batch_id))!
-    Object.assign(window, { selectedProduct: productList.find(({ id }) => id === prod_id), scanResolvedBatchId: batch_id })
+    const product = productList.find(({ id }) => id === prod_id)
+    Object.assign(window, { selectedProduct: { ...product, id: String(prod_id) }, scanResolvedBatchId: batch_id }) // as a box or an attribute has the id
     Object.assign(document.querySelector<HTMLInputElement>('#quantityInput')!, { value: '2' })
     ;(window as unknown as { validateAddButton(): void }).validateAddButton()
     document.querySelector<HTMLElement>('#addItemBtn')!.click()

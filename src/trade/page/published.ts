@@ -31,7 +31,8 @@ export function publishState<Own extends object>(bill: Bill<Own>, names: Record<
   publishLive(Object.fromEntries(Object.entries(names).map(([name, field]) => [name, live(field)])))
 }
 
-const figures = [
+const numbers = [
+  'id',
   'qty',
   'free_qty',
   'prod_price',
@@ -50,7 +51,7 @@ const figures = [
 ] as const
 /** Returns a line with numbers where an add-on has written the texts of boxes, such as "100.00". */
 function withNumbers(line: BillingItem): BillingItem {
-  const texts = figures.filter(field => typeof line[field] === 'string')
+  const texts = numbers.filter(field => typeof line[field] === 'string')
   return texts.length ? { ...line, ...Object.fromEntries(texts.map(field => [field, readAmount(line[field]) ?? 0])) } : line
 }
 
