@@ -9,7 +9,7 @@ import { showError, unlessBusy } from './portal.ts'
 
 /** Returns a button that downloads the PDF of a filed return. It needs no listener of its own. `period` is MMYYYY, `style` is CSS. */
 export const pdfButton = (name: ReturnName, gstin: string, period: string, style = '') =>
-  html`<button type="button" class="btn btn-row" data-filed-pdf="${name}" data-gstin="${gstin}" data-period="${period}"${style && html` style="${style}"`}><i class="bi bi-download"></i> Download PDF</button>`
+  html`<button type="button" class="btn btn-row" data-own-file data-filed-pdf="${name}" data-gstin="${gstin}" data-period="${period}"${style && html` style="${style}"`}><i class="bi bi-download"></i> Download PDF</button>`
 
 /** Puts a button that downloads the filed return's PDF at the end of `banner`. A second call replaces the button. Without a banner nothing happens. */
 export function attachPdf(banner: HTMLElement | null, name: ReturnName, gstin: string, period: string) {

@@ -133,17 +133,22 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
   ['share', 'Share', 'Share Excel', ''],
 ]
 
+/** Returns the label of a button, without its key, and the kind of file that it names, such as "excel" for "Export Excel". */
+function readButton(button: Element) {
+  const key = button.querySelector('.key')?.textContent ?? ''
+  const label = button.textContent.replace(key, '').trim()
+  return { key, label, kind: /^(?:(?:export|download) )?(excel|pdf|share)$/i.exec(label)?.[1]?.toLowerCase() }
+}
+
 /**
  * Marks a screen's own buttons for files as those of all lists are marked, by which add-ons of other makers find them. Those without a text under the mouse get
  * their label there.
  */
 function markOwn(button: HTMLElement) {
-  const key = button.querySelector('.key')?.textContent ?? ''
-  const label = button.textContent.replace(key, '').trim()
-  const kind = /^(?:(?:export|download) )?(excel|pdf|share)$/i.exec(label)?.[1]
+  const { label, kind } = readButton(button)
   if (!kind) return
   button.classList.add('lt-ico')
-  button.dataset.ltIco = kind.toLowerCase()
+  button.dataset.ltIco = kind
   button.title ||= label
   button.ariaLabel ??= button.title
 }
@@ -188,8 +193,8 @@ function exportFiltered(way: Way) {
   return true
 }
 
-/** The kinds of files by their keys, as buttons show them. */
-const waysByKey: { [key: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf' }
+/** The kinds of files by the keys that buttons show, or by their labels. */
+const ways: { [named: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf', excel: 'xlsx', pdf: 'pdf' }
 
 /**
  * Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. Where a screen has buttons of its own for
@@ -206,12 +211,14 @@ export function installListFiles() {
       if (tables.includes(table)) for (const button of tools?.querySelectorAll<HTMLElement>('[data-file]') ?? []) button.hidden = 'noListTools' in table.dataset
     }
   })
-  // While the list is filtered, a screen's own button saves what the filter leaves, as the key that it shows does. One with `data-own-file` always makes the
-  // screen's file.
+  // While the list is filtered, other buttons for files save what the filter leaves, too, also those of add-ons. One in a row is for that row, and one with
+  // `data-own-file` always makes the screen's file.
   document.addEventListener(
     'click',
     event => {
-      const way = waysByKey[(event.target as Element).closest('#page button:not([data-file], [data-own-file])')?.querySelector('.key')?.textContent ?? '']
+      const button = (event.target as Element).closest('#page button:not([data-file], [data-own-file], td *)')
+      const { key = '', kind = '' } = button ? readButton(button) : {}
+      const way = ways[key] ?? ways[kind]
       if (way && exportFiltered(way)) event.stopImmediatePropagation()
     },
     { capture: true },

@@ -58,6 +58,11 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   await until(page, 'Special note: Back gate')
   expect(await numbers(page)).toEqual([bill!.inv_num])
 
+  // An add-on's own button saves what the filter leaves, too.
+  await page.evaluate("document.querySelector('#page').insertAdjacentHTML('afterbegin', '<button id=theirs>Download PDF</button>')")
+  await page.click('#theirs')
+  await expect.poll(() => desktop.asked.map(([, how]) => how)).toContainEqual(expect.objectContaining({ name: 'Sales_Invoices_Filtered.pdf' }))
+
   // An add-on can say which record a row stands for.
   const named = `window.TallyFilterDeep = { rowId: () => 7 }; const refs = TallyFilter.rowRefs(document.querySelector('tr[data-rk]')); delete window.TallyFilterDeep; refs`
   expect(await page.evaluate(named)).toEqual(['sales:7'])
