@@ -3,10 +3,11 @@ import { settingsOf } from '../../core/rules/settings.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { withoutKeys } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { shownTime, type VehicleDetails } from '../rules/documents.ts'
 import type { EwayFlow } from './flow.ts'
 import { type EwayKind, kinds } from './kinds.ts'
@@ -60,15 +61,24 @@ function documentEway(given: EwayKind, words: Words) {
   }
   let loaded: Promise<EwayFlow> | undefined
   const flow = () => (loaded ??= withoutKeys(import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled))))
-  /** Runs one thing at a time. A second press meanwhile does nothing, and gets no answer. */
-  const run = once(<T>(act: (flow: EwayFlow) => Promise<T>) => flow().then(act)) as <T>(act: (flow: EwayFlow) => Promise<T>) => Promise<T | undefined>
+  const inOrder = inTurn()
+  /** Makes or cancels an e-way bill. Other documents wait until it is done. A second press for the same one does nothing, and gets no answer. */
+  const run = onceForEach(
+    ({ id }) => id,
+    ({ act }) => inOrder(() => flow().then(act)),
+  ) as <T>(asked: { id: number; act: (flow: EwayFlow) => Promise<T> }) => Promise<T | undefined>
+  /** Downloads files side by side, also while an e-way bill is being made. A second press for the same file does nothing. */
+  const download = onceForEach(
+    ({ url }) => url,
+    ({ url, ewbNo }: { url: string | undefined; ewbNo: string | undefined }) => flow().then(flow => flow.download(url, ewbNo)),
+  )
 
   const own = {
     isEnabled,
-    openVehicle: (id: number, how?: { isNew: boolean }) => run(flow => flow.openVehicle(id, how)),
-    generate: (id: number) => run(flow => flow.generate(id)),
-    cancel: (id: number) => run(flow => flow.cancel(id)),
-    download: (url: string | undefined, ewbNo: string | undefined) => run(flow => flow.download(url, ewbNo)),
+    openVehicle: (id: number, how?: { isNew: boolean }) => run({ id, act: flow => flow.openVehicle(id, how) }),
+    generate: (id: number) => run({ id, act: flow => flow.generate(id) }),
+    cancel: (id: number) => run({ id, act: flow => flow.cancel(id) }),
+    download: (url: string | undefined, ewbNo: string | undefined) => download({ url, ewbNo }),
 
     /** Draws the document's e-way bill into `container`, or the buttons that make one. Without an `id` the buttons ask the user to save first. */
     async renderStatus(container: HTMLElement | null | undefined, id?: number | null) {
@@ -101,7 +111,7 @@ function documentEway(given: EwayKind, words: Words) {
           html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-primary ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
         const first = () => ui.alert(...words.first)
         press('veh-btn', id ? () => own.openVehicle(id).finally(again) : first)
-        press('ewb-btn', id ? () => run(flow => flow.generate(id, { waits: true })).finally(again) : first)
+        press('ewb-btn', id ? () => run({ id, act: flow => flow.generate(id, { waits: true }) }).finally(again) : first)
         return
       }
       const { eway_bill_no, eway_valid_till, eway_pdf } = document

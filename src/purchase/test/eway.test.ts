@@ -51,4 +51,15 @@ test('an e-way bill can be made after the payment of a purchase; with a stored l
   await page.click('#peCancelEwayFinalBtn')
   await page.waitForSelector('.pe-ewb-btn')
   expect(await db.query('SELECT eway_bill_no, vehicle_no FROM pur_order_mas WHERE id = ?', made!.id!)).toEqual([{ eway_bill_no: '', vehicle_no: 'KA09B1207' }])
+
+  // An add-on downloads two papers at once, while the user looks at the transport. What can't be saved opens in the browser.
+  await page.click('.pe-veh-btn')
+  await page.waitForSelector('#peVehicleModal.show')
+  const opened = await page.evaluate(`(async () => {
+    const opened = []
+    window.open = url => void opened.push(url)
+    await Promise.all(['a', 'b'].map(name => PurchaseEway.download('http://127.0.0.1:1/' + name, name)))
+    return opened.sort()
+  })()`)
+  expect(opened).toEqual(['http://127.0.0.1:1/a', 'http://127.0.0.1:1/b'])
 })
