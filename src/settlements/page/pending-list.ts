@@ -6,7 +6,7 @@ import type { Way } from '../../print/page/export-model.ts'
 import { exportPending } from '../../print/page/export-pending.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { leaveBox } from '../../toolkit/page/controls.ts'
-import { the } from '../../toolkit/page/dom.ts'
+import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { openForAddOn, topModal } from '../../toolkit/page/modals.ts'
 import { isOld } from '../../toolkit/page/old.ts'
@@ -356,6 +356,15 @@ export function pendingScreen({
     })
   /** The same for work that opens a pop-up: add-ons go on in it. */
   const openFor = (of: PendingKind, popup: string, open: () => Promise<unknown>) => havingRead(of, () => openForAddOn(popup, open))
+  /** Returns the documents that `isNamed` fits. When the chosen party or period leaves them out, the list shows all again. */
+  async function found(isNamed: (row: OpenEntry) => boolean) {
+    if (!rows().some(isNamed) && Object.values(asked).some(Boolean)) {
+      for (const id of ['from_date', 'to_date']) the<HTMLInputElement>(`#${id}`).value = ''
+      enterValue(the<HTMLInputElement>('#customerSearch'), '')
+      await page.loaded()
+    }
+    return rows().filter(isNamed)
+  }
   publish({ pendingDateMeta: (row?: Partial<OpenEntry>, label?: string) => (row && dateLine({ due: 0, ...row }, label || undefined)?.text) || '' })
 
   return {
@@ -366,13 +375,13 @@ export function pendingScreen({
       /** `party`: whose document it is. Amounts without a document of their own all have the id 0. */
       pay: (id: number, of = kind, party?: number) =>
         openFor(of, 'paymentModal', async () => {
-          const named = rows().filter(row => row.id === Number(id))
+          const named = await found(row => row.id === Number(id))
           const row = named.find(({ ownerId }) => ownerId === Number(party)) ?? named[0]
           if (row) await payments.payDocument(row)
         }),
       settle: (party: number, of = kind) =>
         openFor(of, 'fullSettlementModal', async () => {
-          const row = rows().find(({ ownerId }) => ownerId === Number(party))
+          const [row] = await found(({ ownerId }) => ownerId === Number(party))
           await payments.payGroup(row?.key ?? '', row)
         }),
       /** Marks a group by its place in the list, from 1, while the list shows this kind. A place beyond one end marks the group at the other end. */

@@ -232,13 +232,15 @@ test('a tab without dues shows its headings, or says in its own words that there
   await page.waitForSelector('.say-toast ::-p-text(The list could not be read)')
 })
 
-test('an add-on saves several lists at the same moment, and goes on in a pop-up that it opens while the list is read', async () => {
+test('an add-on saves several lists at the same moment, and goes on in a pop-up that it opens while the list is read, also when a filter leaves the party out', async () => {
   const { page, desktop } = await openScreen('creditors')
   await page.waitForSelector('.pending-list tr.current')
   await page.evaluate(`Promise.all([exportExcel('expense'), exportExcel('purchase')])`)
   const files = desktop.asked.filter(([what]) => what === 'saveAs').map(([, asked]) => (asked as { name: string }).name)
   expect(files).toEqual(['Outstanding_Expenses.xlsx', 'Payment_Pending_Purchase.xlsx'])
 
-  const payer = await page.evaluate(`loadAll(), exportExcel('provision'), openFullSettlement('purchase', 1010).then(() => settleTitle.textContent)`)
+  const payer = await page.evaluate(
+    `from_date.value = to_date.value = '2020-01-01', loadAll(), openFullSettlement('purchase', 1010).then(() => settleTitle.textContent)`,
+  )
   expect(payer).toBe('Deccan Consumer Distributors')
 })

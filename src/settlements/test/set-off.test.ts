@@ -18,6 +18,7 @@ test('after a sale on credit, the amount is set off against what the company owe
   const before = await owed()
 
   await page.waitForFunction(() => 'offerPartySetOff' in globalThis)
+  await page.evaluate('showLoader()') // as add-ons do while they save: the question comes in its place, and takes the keys
   const offered = page.evaluate(
     (id, day) => (globalThis as unknown as { offerPartySetOff: (...asked: unknown[]) => Promise<void> }).offerPartySetOff('sale', id, day),
     bill!.inv_id,
@@ -26,6 +27,7 @@ test('after a sale on credit, the amount is set off against what the company owe
   await page.waitForSelector('.swal2-popup ::-p-text(Adjust pending amounts?)')
   await page.keyboard.press('Enter')
   await offered
+  await page.waitForSelector('#globalLoader')
   expect(await pending(db, 'sale', { party: party.cus_id })).toEqual([])
   expect(await owed()).toBeCloseTo(before - bill!.final_credit, 2)
   expect(await disagreements(db)).toEqual([])

@@ -1,12 +1,29 @@
 // The waiting sign that add-ons put over a page. They work without promises: Nivra's own code uses `ui.busy`.
 import { ui } from './ui.ts'
 
+/** The text of the sign, until `hideLoader` is called. */
+let shown: string | undefined
 let end = () => {}
+let ended: Promise<unknown> | undefined
 
 /** Covers the page with a text until `hideLoader` is called. */
 export function showLoader(text = 'Please wait...') {
   end()
+  shown = text
   const over = new Promise<void>(done => void (end = done))
-  void ui.busy(text, () => over)
+  ended = ui.busy(text, () => over)
 }
-export const hideLoader = () => end()
+export function hideLoader() {
+  shown = undefined
+  end()
+}
+/** Returns the result of `work`, which asks the user something. The sign is away meanwhile, for it would keep the keys. */
+export async function withoutLoader<T>(work: () => Promise<T>) {
+  end()
+  await ended
+  try {
+    return await work()
+  } finally {
+    if (shown !== undefined) showLoader(shown)
+  }
+}
