@@ -2,7 +2,7 @@
 import { type Settings, settingsOf } from '../../core/rules/settings.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { atMost } from '../../toolkit/page/at-most.ts'
-import { once, onceForEach } from '../../toolkit/page/once.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -170,7 +170,7 @@ export async function printBarcodeBatch(
   batch: LabelBatch | null | undefined,
   copies: unknown,
   options?: { forcePdf?: boolean } | null,
-): Promise<LabelPrintResult | undefined> {
+): Promise<LabelPrintResult> {
   if (!batch?.barcode) {
     await ui.alert('No Barcode', 'This batch does not have a barcode assigned.')
     return { success: false }
@@ -193,16 +193,13 @@ async function labelsOf(items?: readonly (Partial<LabelPrintItem> | null)[] | nu
  * Asks for the printer, and prints the labels of several batches, such as those of a purchase. Returns whether they were printed; batches without a barcode are
  * left out. `forcePdf`: opens the labels as a PDF instead.
  */
-export async function printBarcodeBatches(
-  items?: readonly LabelPrintItem[] | null,
-  options?: { forcePdf?: boolean } | null,
-): Promise<LabelPrintResult | undefined> {
+export async function printBarcodeBatches(items?: readonly LabelPrintItem[] | null, options?: { forcePdf?: boolean } | null): Promise<LabelPrintResult> {
   const wanted = await labelsOf(items)
   return wanted ? print({ wanted, forcePdf: options?.forcePdf === true, what: 'labels' }) : { success: false }
 }
 
 /** Saves the labels of several batches as a PDF, and opens it. Returns whether it was saved; batches without a barcode are left out. */
-export const downloadBarcodeBatches = once(async (items?: readonly LabelPrintItem[] | null): Promise<LabelPrintResult> => {
+export const downloadBarcodeBatches = onceForEach(JSON.stringify, async (items?: readonly LabelPrintItem[] | null): Promise<LabelPrintResult> => {
   const wanted = await labelsOf(items)
   if (!wanted) return { success: false }
   const look = await currentLook()

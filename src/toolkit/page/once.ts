@@ -16,19 +16,15 @@ export function once<Args extends unknown[], Answer>(work: (...args: Args) => Pr
 }
 
 /**
- * Does the same for each record by itself: while `work` runs for one, it can begin for another. `idOf` tells the records apart:
- * `const print = onceForEach(({ id }) => id, row => …)`.
+ * Returns `work` as a function that never runs twice at a time for the same record: `const print = onceForEach(({ id }) => id, row => …)`. A call while `work`
+ * runs for this record gets the same answer. `idOf` tells the records apart.
  */
 export function onceForEach<Record, Answer>(idOf: (record: Record) => unknown, work: (record: Record) => Promise<Answer>) {
-  const underWay = new Set<unknown>()
-  return async (record: Record) => {
+  const underWay = new Map<unknown, Promise<Answer>>()
+  return (record: Record) => {
     const id = idOf(record)
-    if (underWay.has(id)) return
-    underWay.add(id)
-    try {
-      return await work(record)
-    } finally {
-      underWay.delete(id)
-    }
+    const running = underWay.get(id) ?? work(record).finally(() => underWay.delete(id))
+    underWay.set(id, running)
+    return running
   }
 }
