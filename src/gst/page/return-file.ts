@@ -51,34 +51,40 @@ export async function withBusyButton<T>(button: HTMLButtonElement | null | undef
 /** True when the period is longer than a month. */
 const isLonger = (fromDate: string, toDate: string) => fromDate.slice(0, 7) !== toDate.slice(0, 7)
 
-/**
- * Downloads the GSTR-1 return of a period as a file for the GST portal, and tells the user what it holds and lacks. Without valid dates, a GSTIN or documents
- * there is no file, and the user is told why. `button` shows that the work is going on.
- */
-export const exportRange = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null) => {
-  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
-  if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
+/** Downloads the return, and returns the message for the user. */
+const makeFile = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null): Promise<Parameters<typeof ui.alert>> => {
   try {
     const file = await withBusyButton(button, () => readReturn(fromDate, toDate))
     const { gstin, fp } = file
-    if (!gstin) return await ui.alert('GSTIN missing', 'Add your GSTIN in Org Master first — the GST portal JSON needs it.')
+    if (!gstin) return ['GSTIN missing', 'Add your GSTIN in Org Master first — the GST portal JSON needs it.']
     const { invoices, consumers, notes, hsn, series } = countsOf(file)
-    if (invoices + consumers + notes + hsn + series === 0) return await ui.alert('No data', 'No GSTR-1 data found for the selected date range.', 'info')
+    if (invoices + consumers + notes + hsn + series === 0) return ['No data', 'No GSTR-1 data found for the selected date range.', 'info']
     const name = `GSTR1_${gstin}_${fp}.json`
     download(JSON.stringify(file), name, 'application/json;charset=utf-8')
     const beside = await withBusyButton(button, () => ask('besideReturn', { fromDate, toDate, gstin }))
-    await ui.alert(
+    return [
       'GSTR-1 JSON downloaded',
       html`<b>${name}</b><br>Return period: ${fp.slice(0, 2)}/${fp.slice(2)}<br>B2B invoices: ${invoices}\u00a0 |\u00a0 B2CS rows: ${consumers}<br>CDNR notes: ${notes}\u00a0 |\u00a0 HSN rows: ${hsn}\u00a0 |\u00a0 Doc series: ${series}${
         isLonger(fromDate, toDate) && html`<br><br><small>Range covers more than one month — the return period is taken from the To Date's month.</small>`
       }<br><br><small>Upload on the GST portal: Returns → GSTR-1 → Prepare Offline → Upload.</small>${besideMarkup(beside && besideOf(beside, 'GSTR1'))}`,
       'success',
-    )
+    ]
   } catch (error) {
     console.error('GSTR-1 JSON export failed', error)
-    await ui.alert('JSON export failed', error instanceof Error ? error.message : String(error), 'error')
+    return ['JSON export failed', error instanceof Error ? error.message : String(error), 'error']
   }
 })
+
+/**
+ * Downloads the GSTR-1 return of a period as a file for the GST portal, and tells the user what it holds and lacks. Without valid dates, a GSTIN or documents
+ * there is no file, and the user is told why. `button` shows that the work is going on. Meanwhile a second call does nothing.
+ */
+export async function exportRange(fromDate: string, toDate: string, button?: HTMLButtonElement | null) {
+  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
+  if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
+  const message = await makeFile(fromDate, toDate, button)
+  if (message) await ui.alert(...message)
+}
 
 // A button with `data-gstr1-json` makes the file for the days of the boxes that it names.
 document.addEventListener('click', event => {

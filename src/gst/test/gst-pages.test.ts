@@ -111,6 +111,8 @@ test('the whole return is downloaded as a workbook and as a file for the portal,
   await press(page, 'Alt+G')
   await told('GSTR-1 JSON downloaded')
   expect(await names()).toEqual([`All_GSTR1_Reports_${from}_to_${now}.xls`, expect.stringMatching(/^GSTR1_29ABCPL1234F1Z0_\d{6}\.json$/)])
+  await page.evaluate(() => void (globalThis as unknown as { GSTR1Json: Record<string, CallableFunction> }).GSTR1Json.exportRange!('', ''))
+  await told('Select dates') // an add-on needn't wait until the message is closed
   await press(page, 'Enter')
   await page.waitForSelector('#comboToDate:focus', { timeout: 3000 }) // where the keys were pressed
 })
