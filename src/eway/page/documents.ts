@@ -62,12 +62,15 @@ function documentEway(given: EwayKind, words: Words) {
   let loaded: Promise<EwayFlow> | undefined
   const flow = () => (loaded ??= withoutKeys(import('./flow.ts').then(({ ewayFlow }) => ewayFlow(kind, isEnabled))))
   const inOrder = inTurn()
-  /** Makes or cancels an e-way bill. Other documents wait until it is done. A second press for the same one does nothing, and gets no answer. */
-  const run = onceForEach(
-    ({ id }) => id,
-    ({ act }) => inOrder(() => flow().then(act)),
-  ) as <T>(asked: { id: number; act: (flow: EwayFlow) => Promise<T> }) => Promise<T | undefined>
-  /** Downloads files side by side, also while an e-way bill is being made. A second press for the same file does nothing. */
+  /** Returns `act` as a function that works for one document after the other. A second press for the same one gets the answer of the first. */
+  const inFlow = <How, T>(act: (flow: EwayFlow, id: number, how?: How) => Promise<T>) => {
+    const run = onceForEach(
+      ({ id }: { id: number; how?: How }) => id,
+      ({ id, how }) => inOrder(() => flow().then(flow => act(flow, id, how))),
+    )
+    return (id: number, how?: How) => run({ id, how })
+  }
+  /** Downloads files side by side, also while an e-way bill is being made. A second press for the same file waits for the first. */
   const download = onceForEach(
     ({ url }) => url,
     ({ url, ewbNo }: { url: string | undefined; ewbNo: string | undefined }) => flow().then(flow => flow.download(url, ewbNo)),
@@ -75,9 +78,9 @@ function documentEway(given: EwayKind, words: Words) {
 
   const own = {
     isEnabled,
-    openVehicle: (id: number, how?: { isNew: boolean }) => run({ id, act: flow => flow.openVehicle(id, how) }),
-    generate: (id: number) => run({ id, act: flow => flow.generate(id) }),
-    cancel: (id: number) => run({ id, act: flow => flow.cancel(id) }),
+    openVehicle: inFlow((flow, id, how?: { isNew: boolean }) => flow.openVehicle(id, how)),
+    generate: inFlow((flow, id, how?: { waits: boolean }) => flow.generate(id, how)),
+    cancel: inFlow((flow, id) => flow.cancel(id)),
     download: (url: string | undefined, ewbNo: string | undefined) => download({ url, ewbNo }),
 
     /** Draws the document's e-way bill into `container`, or the buttons that make one. Without an `id` the buttons ask the user to save first. */
@@ -111,7 +114,7 @@ function documentEway(given: EwayKind, words: Words) {
           html`<div class="ewb-actions"><button type="button" class="btn btn-quiet ${prefix}-veh-btn">${words.vehicle}</button>${hasPortals && html`<button type="button" class="btn btn-primary ${prefix}-ewb-btn">${words.generate}</button>`}</div>`.text
         const first = () => ui.alert(...words.first)
         press('veh-btn', id ? () => own.openVehicle(id).finally(again) : first)
-        press('ewb-btn', id ? () => run({ id, act: flow => flow.generate(id, { waits: true }) }).finally(again) : first)
+        press('ewb-btn', id ? () => own.generate(id, { waits: true }).finally(again) : first)
         return
       }
       const { eway_bill_no, eway_valid_till, eway_pdf } = document
