@@ -458,7 +458,7 @@ test('an add-on can choose the supplier, queue products and save the payment; it
   const more = await page.evaluate(async () => {
     const nivra = window as unknown as Record<string, CallableFunction> & Record<'billingItems', BillingItem[]>
     const salt = nivra.findExistingProductByName!(' tata SALT 1 kg')
-    const place = await nivra.addPurchaseQtyForExistingProduct!(salt, 1.5)
+    const place = await nivra.addPurchaseQtyForExistingProduct!({ ...salt, id: String(salt.id) }, 1.5) // some add-ons have the id as a text
     const isKept = await nivra.quickQueuePurchaseQty!(salt.id, 9) // it is on the purchase already
     return [place, nivra.findListedLineForProduct!(salt), isKept, await nivra.quickQueuePurchaseQty!(99_999, 1), nivra.billingItems.map(({ qty }) => qty)]
   })

@@ -9,6 +9,7 @@ import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { editLine } from '../rules/line.ts'
 import { lineOf } from '../rules/lines.ts'
 import type { Bill } from './bill.ts'
+import { withNumbers } from './published.ts'
 
 const box = () => the<HTMLInputElement>('#q_purchase_qty')
 
@@ -109,7 +110,7 @@ export async function addMoreBought(bill: Bill, product: Product, typed = Number
 export function queueBought(bill: Bill) {
   const queue: { product?: Product; qty?: number }[] = []
   async function flush() {
-    for (const { product, qty } of queue.splice(0)) if (product && Number(qty) > 0) await addToPurchase(bill, product, Number(qty))
+    for (const { product, qty } of queue.splice(0)) if (product && Number(qty) > 0) await addToPurchase(bill, withNumbers(product), Number(qty))
   }
   bill.saved.on(async () => void (queue.length = 0))
   publish({ __purchaseQtyPending: queue, flushPendingPurchaseQtyProducts: flush })

@@ -49,10 +49,10 @@ const numbers = [
   'sgstAmount',
   'totalAmount',
 ] as const
-/** Returns a line with numbers where an add-on has written the texts of boxes, such as "100.00". */
-function withNumbers(line: BillingItem): BillingItem {
-  const texts = numbers.filter(field => typeof line[field] === 'string')
-  return texts.length ? { ...line, ...Object.fromEntries(texts.map(field => [field, readAmount(line[field]) ?? 0])) } : line
+/** Returns a line or product with numbers where an add-on has written texts, such as "100.00". */
+export function withNumbers<Goods extends Partial<BillingItem>>(goods: Goods): Goods {
+  const texts = numbers.filter(field => typeof goods[field] === 'string')
+  return texts.length ? { ...goods, ...Object.fromEntries(texts.map(field => [field, readAmount(goods[field]) ?? 0])) } : goods
 }
 
 /** Puts the bill on the window for other makers' add-ons. */
@@ -132,7 +132,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
   publishProductFacts(product)
   publish({
     __showMrpInSearch: bill.facts.showMrp,
-    selectCustomer: (party: Party) => parties.select(Object.assign(party, { tax_type: Number(party.tax_type) || 0 })), // some add-ons write it as a text
+    selectCustomer: (party: Party) => parties.select(Object.assign(party, { id: Number(party.id), tax_type: Number(party.tax_type) || 0 })), // some add-ons have them as texts
     renderCustomerDetailsHtml: (details: PartyCard) => cardMarkup(details, bill.side).text,
     populateCustomerDropdown: parties.offer,
     populateProductDropdown: products.offer,

@@ -22,6 +22,7 @@ import { rateGroup } from '../rules/trade-math.ts'
 import type { Bill } from './bill.ts'
 import { addBought, addMoreBought, addToPurchase, boughtLine, labelsFollow, listedAnew, quantityBox, queueBought, takeQuantity } from './bought-quantity.ts'
 import type { ProductBox } from './product-box.ts'
+import { withNumbers } from './published.ts'
 import { showQuickService } from './quick-service.ts'
 import { NotYet } from './save-bill.ts'
 
@@ -237,8 +238,8 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
         offerQuantity(!isEditing)
       },
       findExistingProductByName: (name: string) => known(name) ?? null,
-      findListedLineForProduct: (product: Product) => boughtLine(bill, product),
-      addPurchaseQtyForExistingProduct: (product: Product, qty: number) => addBought(bill, product, Number(qty)),
+      findListedLineForProduct: (product: Product) => boughtLine(bill, withNumbers(product)),
+      addPurchaseQtyForExistingProduct: (product: Product, qty: number) => addBought(bill, withNumbers(product), Number(qty)),
       async quickQueuePurchaseQty(id: number, qty: number) {
         if (!id || !(Number(qty) > 0)) return false
         const product = await Promise.resolve(bill.side.catalogue.product?.(Number(id))).catch(() => null)
