@@ -3,6 +3,7 @@
 import type { Database } from '../books/database.ts'
 import { seenIn } from '../pos/rules/order-changes.ts'
 import { addDays, storedTime, today } from '../toolkit/rules/calendar.ts'
+import { listIn } from '../toolkit/rules/operations.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import { done, type Request, refuse, type Subsystem } from './answers.ts'
 import { fullNameOf } from './logins.ts'
@@ -78,7 +79,7 @@ export const counter: Subsystem = {
 
     async posHoldSave_desk({ hold_key, entry, strict_table, from }, { db, user }) {
       const held = await find(db, hold_key)
-      if (held && entryOf(held) === entry.id) {
+      if (held?.entry === JSON.stringify(entry)) {
         // The same once more: its answer got lost. The counter has opened the order to look for changes, and leaves it now.
         await db.update('pos_hold_mas', { id: held.id, status: 1, claimed_usr: user.id }, { status: 0, claimed_usr: 0 })
         return done()
@@ -94,7 +95,7 @@ export const counter: Subsystem = {
         cus_name: entry.customerName,
         total: entry.total,
         item_count: entry.lines.length,
-        kot_nos: entry.kotNos.join(','),
+        kot_nos: listIn(entry.kotNos).join(','), // add-ons may leave it out
         entry: JSON.stringify(entry),
         table_id,
         party_no,

@@ -382,6 +382,11 @@ test('an add-on can hold an order, open it and hold it again, but not over what 
   expect(await save(4)).toMatchObject({ success: false, status: 412 })
   expect((await ask('list')).data).toMatchObject([{ hold_key: 'A', entry: { id: 3 } }])
   expect(await one.work.heldOrderAction({ action: 'list', payload: null as never }, page)).toMatchObject({ success: true })
+  for (const count of [1, 2]) {
+    const { id: _id, kotNos: _numbers, lines, ...entry } = order('B', 0)
+    await ask('save', { hold_key: 'B', entry: { ...entry, lines: Array(count).fill(lines[0]) } }) // without its time and numbers
+  }
+  expect((await ask('list')).data).toContainEqual(expect.objectContaining({ hold_key: 'B', item_count: 2 }))
   expect(await ask('sell')).toEqual({ success: false, message: 'Unknown action' })
   cloud.misbehave('posHoldDiscard_desk', 'drop')
   expect(await ask('discard')).toEqual({ success: false, message: 'Network error' })
