@@ -62,8 +62,15 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
 
   /** Opens the floor over the counter by touch. Other views of the bill have none. */
   const openFloor = () => mode.isOn && floor.open()
-  /** Asks for the waiter and seats the bill, at the counter by touch. */
-  const seatGuests = async (id: number, party?: Party) => mode.isOn && seating.seatGuests(Number(id), partyOf(party))
+  let seatings = 0
+  /** Asks for the waiter and seats the bill, at the counter by touch. If the waiter of another table is being chosen, that ends. */
+  async function seatGuests(id: number, party?: Party) {
+    if (!mode.isOn) return
+    const own = ++seatings
+    floor.uncover()
+    await new Promise(done => setTimeout(done)) // until the other choice has ended
+    if (own === seatings) await seating.seatGuests(Number(id), partyOf(party))
+  }
 
   publish({
     PosFloor: {

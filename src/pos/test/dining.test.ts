@@ -232,8 +232,10 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
     return copy.dine_info
   })()`)
   expect(table).toMatchObject({ table: 'T22-A', waiter: 'Ravi Shetty' })
+  await page.evaluate('void PosFloor.showWaiterFor({ id: 1 })')
+  await page.waitForSelector('.waiters ::-p-text(T1-A)')
   await page.evaluate(`void PosFloor.startOnTable(${table_id}, 0)`) // servers may tell the first party so
-  await page.waitForSelector('#waiterSearch')
+  await page.waitForSelector('.waiters ::-p-text(T22-A)') // and not still the waiters of T1
   await page.evaluate('PosFloor.openFromBill()') // leads back from the waiters to the tables
   await page.waitForSelector('#waiterSearch', { hidden: true })
   await page.evaluate(`void PosFloor.startOnTable(${table_id}, 0)`)
