@@ -37,7 +37,9 @@ export async function pickKotPrinter(found = kotPrinters()): Promise<{ printerNa
   keepText(LAST_PRINTER, printerName)
   return { printerName }
 }
-publish({ pickKotPrinter: () => pickKotPrinter() })
+/** Add-ons may send two tickets at once. A second question would take the first one's place, as if the user had cancelled that. */
+const picking = inTurn()
+publish({ pickKotPrinter: () => picking(() => pickKotPrinter()) })
 
 /** Returns the last number of today on this PC. */
 function counted(): { date: string; n: number } {
