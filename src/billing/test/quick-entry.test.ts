@@ -130,8 +130,10 @@ test('an add-on opens the product of a line, goes on in the pop-up, and still re
   await setting('multi_batch_enabled', '1')
   await page.goto(`${origin}/billing`)
   await page.waitForSelector('.sc-row[data-key=F4]')
-  const opened = page.evaluate(`billingItems.push({ id: '1' }); { const opens = editBillingItem(0); billingItems.pop(); opens.then(() => q_prod_name.value) }`)
-  expect(await opened).toMatch(/Atta/)
+  const opened = (id: number) =>
+    page.evaluate(`billingItems.push({ id: '${id}' }); { const opens = editBillingItem(0); billingItems.pop(); opens.then(() => q_prod_name.value) }`)
+  expect(await opened(44)).toMatch(/Syska/)
+  expect(await opened(1)).toMatch(/Atta/) // the pop-up is still open
   await page.click('#addQuickBatchBtn')
   expect(await page.evaluate('[quickBatchMode, editingProductId]')).toEqual([true, 1])
 })

@@ -180,16 +180,16 @@ export function productPopup({ facts, products, saved, maySave, unsaved, more, e
       return made
     },
 
-    /** Opens the pop-up for a saved product with its newest batch, as the server has them now. */
+    /** Opens the pop-up for a saved product with its newest batch, as the server has them now. If it is open for another one, it turns to this product. */
     async edit(id: number) {
-      if (isOpen(modal.id)) return
+      if (isOpen(modal.id) && editing?.id === id) return
       const [product] = await ui.busy('Opening…', async () => {
         const [list] = await Promise.all([ask('getProducts'), ready])
         return list.filter(product => product.id === id)
       })
       if (!product) return ui.alert('Error', 'Could not load product details', 'error')
       begin('edit', () => form.fill(product, true), product)
-      await open()
+      if (!isOpen(modal.id)) await open()
     },
   }
 }

@@ -189,7 +189,7 @@ export function showQuickProduct(bill: Bill, productBox: ProductBox, facts: Prod
   }
   async function edit(id: number) {
     await opened().edit(id)
-    useControl(the(bill.view.product))
+    if (!isOpen('productQuickModal')) useControl(the(bill.view.product))
   }
   async function editLine(index: number) {
     const line = bill.now.lines[index]
