@@ -121,6 +121,17 @@ test.each([
   expect(await next()).toEqual(fresh)
 })
 
+test('an add-on that asks for the next bill can still open a message about this one: the bill stays until the message is closed', async () => {
+  const { page, origin } = await openTill()
+  await page.goto(`${origin}/billing?edit=5`)
+  await page.waitForFunction('window.billingItems?.length > 0')
+  await page.evaluate(`BillPostSaveRefresh.reload(); setTimeout(() => document.body.insertAdjacentHTML('beforeend', '<div class="swal2-container"></div>'))`)
+  await new Promise(done => setTimeout(done, 600))
+  expect(await page.evaluate('billingItems.length')).toBeGreaterThan(0)
+  await page.evaluate(`document.querySelector('.swal2-container').remove()`)
+  await page.waitForFunction('billingItems.length === 0')
+})
+
 test('what is typed and scanned right after a payment is saved is on the next bill, code by code', async () => {
   const till = await openTill()
   const { page, host } = till

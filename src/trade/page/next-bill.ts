@@ -112,7 +112,8 @@ export type Refresh = ReturnType<typeof publishRefresh>
 export function publishRefresh(renew: () => Promise<void>) {
   let step: 'none' | 'armed' | 'held' = 'none'
   const refresh = {
-    reload: renew,
+    /** Waits a moment, for an add-on may open a message about this bill right after the call. */
+    reload: () => pause(400).then(renew),
     arm: () => void (step = 'armed'),
     hold() {
       if (step === 'armed') step = 'held'
