@@ -5,6 +5,7 @@ import { atMost } from '../../toolkit/page/at-most.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import type { Bill } from '../../trade/page/bill.ts'
+import { showWritten, withNumbers } from '../../trade/page/published.ts'
 import { atOwnPrice } from '../../trade/rules/area-price.ts'
 import { type BillingItem, unitPriceOf } from '../../trade/rules/line.ts'
 import { lineRate } from '../../trade/rules/trade-math.ts'
@@ -130,7 +131,7 @@ export function installLastPrices(bill: Bill, isOn: boolean) {
   forAddOns.onCustomer = startAnew
   forAddOns.afterAdd = index => {
     const line = bill.now.lines[index]
-    if (line && !line.customerPrice) bill.putLine(index, added(line))
+    if (line && !line.customerPrice) showWritten(bill, bill.now.lines.with(index, added(withNumbers(line))))
   }
   // A bill that is saved at once still gets the last prices, if they arrive in time. Later ones change nothing.
   bill.late.on(async () => {

@@ -95,7 +95,7 @@ test('if the last prices can’t be read, they are asked for when the customer i
   await till.party('Kaveri')
   await page.evaluate(() => {
     const { billingItems, PartyLastPrice } = window as unknown as { billingItems: object[]; PartyLastPrice: { afterAdd(index: number): void } }
-    PartyLastPrice.afterAdd(billingItems.push({ ...billingItems[1], prod_price: 30, customerPrice: undefined }) - 1)
+    PartyLastPrice.afterAdd(billingItems.push({ ...billingItems[1], qty: '1', prod_price: 30, customerPrice: undefined }) - 1)
   })
   await expect.poll(() => price(4)).toBe('21.00')
 })

@@ -527,12 +527,16 @@ test('an add-on puts lines into the list itself, and works out their figures one
   const rows = await page.evaluate(() => {
     const { billingItems, updateRowCalculations } = window as unknown as { billingItems: BillingItem[]; updateRowCalculations(index: number): void }
     const { amount: _none, ...fresh } = billingItems[0]!
-    billingItems.push(fresh as BillingItem, { ...fresh, qty: '3', amount: '60.00' } as unknown as BillingItem) // the texts of boxes
+    const own = fresh as BillingItem
+    billingItems.push(own)
     updateRowCalculations(1)
+    own.qty = 4 // it goes on with the line and the list that it holds
+    updateRowCalculations(1)
+    billingItems.push({ ...fresh, qty: '3', amount: '60.00' } as unknown as BillingItem) // the texts of boxes
     updateRowCalculations(2)
-    return document.querySelectorAll('#billingTableBody tr').length
+    return [...document.querySelectorAll<HTMLInputElement>('#billingTableBody [data-field=qty]')].map(({ value }) => value)
   })
-  expect(rows).toBe(3)
+  expect(rows.toSorted()).toEqual(['1', '3', '4'])
   await page.evaluate(() => {
     const { billingItems } = window as unknown as { billingItems: Partial<BillingItem>[] }
     billingItems.push({ ...billingItems[0], amount: undefined })

@@ -55,6 +55,18 @@ export function withNumbers<Goods extends Partial<BillingItem>>(goods: Goods): G
   return texts.length ? { ...goods, ...Object.fromEntries(texts.map(field => [field, readAmount(goods[field]) ?? 0])) } : goods
 }
 
+/**
+ * Changes the lines for an add-on, each into the one at its place in `lines`. The add-on may go on with the list and the lines that it holds, so these stay the
+ * bill's own.
+ */
+export function showWritten(bill: Bill, lines: BillingItem[], changes: Partial<BillState> = {}) {
+  const held = bill.now.lines
+  bill.change({ ...changes, lines })
+  if (bill.now.lines !== lines) return
+  for (const [place, line] of lines.entries()) Object.assign(held[place]!, line)
+  bill.now.lines = held
+}
+
 /** Puts the bill on the window for other makers' add-ons. */
 export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox, { product }: Pick<Company, 'product'>) {
   const { entry, validate, scanned } = products
@@ -128,7 +140,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     publish({ currentCell: { row, col } })
   }
   /** Shows the lines anew after an add-on has written into them. */
-  const lookAgain = () => bill.change({ lines: bill.now.lines.map(asWritten) })
+  const lookAgain = () => showWritten(bill, bill.now.lines.map(asWritten))
   publishProductFacts(product)
   publish({
     __showMrpInSearch: bill.facts.showMrp,
@@ -163,15 +175,16 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     updateRowCalculations(index: number) {
       const line = bill.now.lines[index]
       if (!line) return
-      const worked = withFigures(written(line), bill.pricing())
-      bill.change({ lines: bill.now.lines.map(other => (other === line ? worked : withNumbers(other))) })
-      Object.assign(line, worked) // the add-on may still hold the line that it has changed
+      showWritten(
+        bill,
+        bill.now.lines.map(other => (other === line ? withFigures(written(line), bill.pricing()) : withNumbers(other))),
+      )
     },
     updateGroupSummary: () => {}, // called after each change of a line: the sums of the GST rates follow by themselves
     renderBillingTable: lookAgain,
     updateTotals() {
       const discount = readAmount(the<HTMLInputElement>('#overallDiscountInput').value) ?? 0 // an add-on may have written it there
-      bill.change({ overallDiscount: Math.max(discount, 0), lines: bill.now.lines.map(asWritten) })
+      showWritten(bill, bill.now.lines.map(asWritten), { overallDiscount: Math.max(discount, 0) })
     },
     applyGSTUIRules: lookAgain,
     recalcAllRowsForGstMode: () => bill.setInclusive(bill.now.inclusive),
