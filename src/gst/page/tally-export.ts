@@ -17,28 +17,33 @@ interface Exported extends TallyAsked {
 
 const word = (count: number, name: string) => count > 0 && `${count} ${name}${count > 1 && name !== 'Sales' ? 's' : ''}`
 
-/** Makes the file and tells the user what it holds. Add-ons may leave out what they don't want. */
-const exportFile = once(async ({ button, label = 'GST', ...given }: Partial<Exported> = {}) => {
+/** Makes the file, and returns the message for the user: what it holds, or why there is none. Add-ons may leave out what they don't want. */
+const makeFile = once(async ({ button, label, ...given }: Partial<Exported>): Promise<Parameters<typeof ui.alert>> => {
   const { fromDate = '', toDate = '' } = given
   const asked = { sales: '', returns: '', purchases: false, ...given, fromDate, toDate } as const
-  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
-  if (fromDate > toDate) return ui.alert('Invalid dates', 'From Date cannot be after To Date.')
+  if (!fromDate || !toDate) return ['Select dates', 'Please select both From Date and To Date.']
+  if (fromDate > toDate) return ['Invalid dates', 'From Date cannot be after To Date.']
   try {
     const { success, message, data } = await withBusyButton(button, () => ask('getTallyXmlData', asked))
-    if (!success) return await ui.alert('Export failed', message || 'Could not load data for the Tally XML.', 'error')
+    if (!success) return ['Export failed', message || 'Could not load data for the Tally XML.', 'error']
     const { xml, counts } = buildEnvelope(data)
     const said = [word(counts.sales, 'Sales'), word(counts.credit, 'Credit Note'), word(counts.purchase, 'Purchase')].filter(Boolean).join(', ')
-    if (!said) return await ui.alert('No data', 'No invoices found for the selected date range.', 'info')
-    const name = `Tally_${label}_${fromDate}_to_${toDate}.xml`
+    if (!said) return ['No data', 'No invoices found for the selected date range.', 'info']
+    const name = `Tally_${label ?? 'GST'}_${fromDate}_to_${toDate}.xml`
     download(xml, name, 'text/xml;charset=utf-8')
     const text = html`<b>${name}</b><br>${said} voucher(s) with their ledgers.<hr><b>Import in Tally:</b><br>TallyPrime: <i>Gateway → Import → Transactions</i> → select this file.
       <br>Tally ERP 9: <i>Gateway → Import Data → Vouchers</i>.<br><small class="muted">Import each period only once — importing the same file again creates duplicate vouchers.</small>`
-    await ui.alert('Tally XML downloaded', text, 'success')
+    return ['Tally XML downloaded', text, 'success']
   } catch (error) {
     console.error('Tally XML', error)
-    await ui.alert('Export failed', 'Failed to generate the Tally XML file. Please try again.', 'error')
+    return ['Export failed', 'Failed to generate the Tally XML file. Please try again.', 'error']
   }
 })
+/** Makes the file and tells the user what it holds. The next one may be made while he reads. */
+async function exportFile(asked?: Partial<Exported> | null) {
+  const said = await makeFile(asked ?? {})
+  if (said) await ui.alert(...said)
+}
 
 /** Returns what a button exports, as its attributes say. Without an own selector, its period is in the boxes `fromDate` and `toDate`. */
 function askedBy(button: HTMLButtonElement): Exported {
