@@ -89,18 +89,21 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
   // ---- in and out
 
   const read = latest(
-    (rk: string) =>
-      must('getAuditEditLog', { rk })
-        .then(found => ({ ...found, title: found.title || rk }))
-        .catch((error: unknown) => {
-          if (error instanceof Unanswered) return error
-          throw error
-        }),
-    answer => {
+    async (rk: string, v: number) => ({
+      rk,
+      v,
+      answer: await must('getAuditEditLog', { rk }).catch((error: unknown) => {
+        if (error instanceof Unanswered) return error
+        throw error
+      }),
+    }),
+    ({ rk, v, answer }) => {
       if (answer instanceof Unanswered) return log.showUnread(answer.message || 'Unable to load edit log')
       versions = answer.versions ?? []
-      for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title
+      for (const title of document.querySelectorAll('[data-title]')) title.textContent = answer.title || rk
       log.show(versions.toReversed(), { anew: true })
+      const asked = versions.find(version => version.v === Number(v)) ?? versions.at(-1)
+      if (asked && view === 'log') cursor.markRow(keyOf(asked))
     },
   )
   /** Shows the versions of the record with the key `rk`, such as "sales:12", with the cursor on version `v`, or on the last one. */
@@ -110,9 +113,7 @@ export function editLog(leave: (to: 'trail' | 'screen') => unknown) {
     for (const title of document.querySelectorAll('[data-title]')) title.textContent = ''
     log.show([], { anew: true, empty: 'Loading…' })
     turn('log')
-    await read(rk)
-    const asked = versions.find(version => version.v === Number(v)) ?? versions.at(-1)
-    if (asked && view === 'log') cursor.markRow(keyOf(asked))
+    await read(rk, v)
   }
   function back() {
     if (view === 'trail') return leave('screen')
