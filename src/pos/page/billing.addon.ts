@@ -80,8 +80,11 @@ salesPage.on(opened => {
       toggle: mode.toggle,
       isActive: () => mode.isOn,
       onFloorPrice: () => bill.now.savedId === null && tables.sit(bill.now.seat),
-      /** Gives a line the price of the guests' area, after an add-on has put it on the bill itself. */
-      floorNewLine: (line: BillingItem, index: number) => bill.now.lines[index] && bill.putLine(index, asSeated(line)),
+      /** Gives a line the price of the guests' area, after an add-on has put it on the bill itself. The add-on's own copy may be out of date. */
+      floorNewLine(_copy: BillingItem, index: number) {
+        const line = bill.now.lines[index]
+        if (line) bill.putLine(index, asSeated(line))
+      },
       holdKey: () => (bill.now.savedId === null ? bill.now.origins.heldOrder?.key : undefined), // a billed order isn't held any more
       hasUnsavedChanges: () => counter().held.isChanged(),
       itemCount: () => bill.now.lines.length,

@@ -223,6 +223,12 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
   }
   await page.evaluate('PosMode.addOrderLine({ prodId: 37, qty: 1 })')
   await expect.poll(() => page.$eval('tr:nth-child(2) [data-cell=price]', box => (box as HTMLInputElement).value)).toBe('47.25') // 35 and the area's 10, with GST
+  await page.evaluate(`(async () => {
+    const [, line] = billingItems
+    await PosMode.addOrderLine({ prodId: 37, qty: 1 })
+    PosMode.floorNewLine(line, 1)
+  })()`)
+  expect((await lines())[1]).toMatch(/^2 /)
 
   printers.installed.push({ name: 'Counter', isDefault: true, isReady: true })
   const table = await page.evaluate(`(async () => {
