@@ -121,8 +121,8 @@ export interface ReturnPart {
   idIn: 'editReturn' | 'edit'
   /** Returns the text for a return that wasn't saved. `message`: the server's reason. */
   unsaved: (message?: string) => string | Markup
-  /** Called once when the page is drawn. `onPage` returns the return as it is there at any time. */
-  placed: (onPage: () => Omit<Copied, 'refund'>) => void
+  /** Called once when the page is drawn. `onPage` returns the return as it is there at any time, `linesRead` resolves when no lines are being read any more. */
+  placed: (onPage: () => Omit<Copied, 'refund'>, linesRead: () => Promise<unknown>) => void
   /** Shows what this part has of a return. */
   show: (open: OpenReturn) => void
   /** Returns the fields that this part adds to the record of the return. */

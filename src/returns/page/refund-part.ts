@@ -22,10 +22,11 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
     fixed: ['returnDate'],
     idIn: 'editReturn',
     unsaved: message => (kind === 'purchaseReturn' && message) || html`Failed to save return${message && html`<br><small>${message}</small>`}`,
-    placed(onPage) {
+    placed(onPage, linesRead) {
       const hasAccount = () => !isWalkIn(onPage().customer)
       popup = refundPopup(() => ({ total: returnTotals(onPage().lines).rounded, hasAccount: hasAccount() }))
       async function copy() {
+        await linesRead()
         if (onPage().lines.length === 0)
           return ui.alert('No Return Items', 'Please enter a return quantity for at least one product before downloading the copy.')
         await printCopy({ print }, async () => returnCopy({ ...onPage(), refund: popup.typed() }))

@@ -128,7 +128,10 @@ export async function returnEntry(profile: ReturnProfile, part: ReturnPart) {
   const isTaxed = () => isRegistered || profile.side === 1 || now.hasTax
   const goods = quantityList(part, words, () => showTotals(now, isTaxed(), words))
   const number = returnNumber(profile.nextNumber, date)
-  part.placed(() => ({ id: now.id, number: number.text(), date: date.value, customer: now.customer!, lines: now.chosen() }))
+  part.placed(
+    () => ({ id: now.id, number: number.text(), date: date.value, customer: now.customer!, lines: now.chosen() }),
+    () => loading,
+  )
   void ask('getOrganisation').then(({ org_gst }) => {
     isRegistered = hasGst(org_gst)
     goods.showTax(isTaxed())
