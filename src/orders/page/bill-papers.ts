@@ -12,7 +12,7 @@ import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { addKeys } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { once, onceForEach } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { rupeesInWords } from '../../toolkit/rules/amount-words.ts'
@@ -139,19 +139,8 @@ salesPage.on(({ bill }) => {
     { key: 'F6', label: 'Proforma', says: 'Save the lines as a proforma', group, makes: 'a proforma invoice', when: () => !topModal(), act: '#addQuataion' },
   ])
 
-  /** The orders that add-ons are loading, so that two of them don't add the same goods. */
-  const loading = new Map<number, Promise<unknown>>()
-  publish({
-    loadSalesOrderIntoBilling(asked: number | string) {
-      const id = Number(asked) // some add-ons have it as a text
-      if (!loading.has(id))
-        loading.set(
-          id,
-          loadOrder(bill, id).finally(() => loading.delete(id)),
-        )
-      return loading.get(id)
-    },
-  })
+  // Two add-ons may load an order at the same moment. Some have its id as a text.
+  publish({ loadSalesOrderIntoBilling: onceForEach(Number, (id: number | string) => loadOrder(bill, Number(id))) })
   if (bill.side.fees)
     publish({
       /** Prints the fees on the page as a proforma with this number, and returns the host's answer. `data`: the company's settings. */
