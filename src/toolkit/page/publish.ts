@@ -1,10 +1,19 @@
 /** Makes functions global on the page, under the names by which add-ons call them. Nivra's own code imports the module instead. */
 export const publish = (names: Record<string, unknown>) => void Object.assign(window, names)
 
-/** Returns `act` for add-ons, which name a row of the list by its id. Rows that don't count, such as cancelled bills, are left alone: they have no actions. */
+interface Listed<Row> {
+  ready: () => Promise<boolean>
+  rows: () => readonly Row[]
+  whyOff: (row: Row) => string | false
+}
+/**
+ * Returns `act` for add-ons, which name a row of the list by its id, perhaps while the list is still read. Rows that don't count, such as cancelled bills, are
+ * left alone: they have no actions.
+ */
 export const byId =
-  <Row extends { id: unknown }>(list: { rows: () => readonly Row[]; whyOff: (row: Row) => string | false }, act: (row: Row) => unknown) =>
-  (id: number | string) => {
+  <Row extends { id: unknown }>(list: Listed<Row>, act: (row: Row) => unknown) =>
+  async (id: number | string) => {
+    await list.ready()
     const row = list.rows().find(row => row.id === Number(id))
     return row && !list.whyOff(row) ? act(row) : undefined
   }
