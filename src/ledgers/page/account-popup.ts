@@ -1,5 +1,5 @@
 // Shows a ledger as a book, in a pop-up. A press on the entry of a bill shows the bill below it.
-import { sendModel } from '../../print/page/export-model.ts'
+import { sendModel, sendNext } from '../../print/page/export-model.ts'
 import { ask, Unanswered } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { latest } from '../../toolkit/page/latest.ts'
@@ -34,8 +34,8 @@ let popup: HTMLElement | undefined
 let shown: { title: string; period: Period; book: Book } | undefined
 
 /** Saves the ledger in the pop-up as a workbook, or as a PDF (`format` "pdf"). */
-async function saveBook(format: string, period: Partial<Period> | undefined = shown?.period) {
-  if (shown && period) await sendModel(bookModel(shown.title, period, shown.book), format === 'pdf' ? 'pdf' : 'xlsx')
+async function saveBook(format: string, period?: Partial<Period> | null, send = sendNext) {
+  if (shown) await send(bookModel(shown.title, period ?? shown.period, shown.book), format === 'pdf' ? 'pdf' : 'xlsx')
 }
 publish({ tallyExportBookLedger: saveBook })
 
@@ -53,7 +53,7 @@ function built() {
     <div class="book-totals ${form === forms.byAmount && 'no-comma'}"><b id="modalDebitTotal"></b><b id="modalCreditTotal"></b></div></div></div>`.text
   popup.addEventListener('click', event => {
     const way = (event.target as Element).closest<HTMLElement>('[data-way]')?.dataset.way
-    if (way) void saveBook(way)
+    if (way) void saveBook(way, undefined, sendModel)
     const row = (event.target as Element).closest<HTMLElement>('[data-entry]')
     if (row) void toggleBill(row)
   })

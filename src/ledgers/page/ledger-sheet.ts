@@ -1,5 +1,5 @@
 // A ledger page's frame: the way back, title and period, the buttons for files, and one list with its foot.
-import { exportModel, sendModel, type Way } from '../../print/page/export-model.ts'
+import { exportModel, sendNext, type Way } from '../../print/page/export-model.ts'
 import { Unanswered } from '../../toolkit/page/ask.ts'
 import { whenDayChosen } from '../../toolkit/page/chosen-day.ts'
 import { the } from '../../toolkit/page/dom.ts'
@@ -127,7 +127,7 @@ export function ledgerSheet<Row extends object>({
    * Saves the list as a file, unless it hasn't been read. `title` and `about`: the two lines above it. `send`: with `exportModel` the page's filtered list is
    * saved instead, if there is one.
    */
-  const save = async (way: Way, title = shown?.title, about = period(), send: typeof sendModel | typeof exportModel = sendModel) =>
+  const save = async (way: Way, title = shown?.title, about = period(), send: typeof sendNext | typeof exportModel = sendNext) =>
     shown && !files[0]!.disabled && send(sheetModel(title!, about, columns, list.found(), footOfFile(), isBalance), way)
   for (const button of files) button.addEventListener('click', () => void save(button.dataset.way as Way, undefined, undefined, exportModel))
   for (const box of element.querySelectorAll<HTMLInputElement>('.head-boxes [type=date]'))

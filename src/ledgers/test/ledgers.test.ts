@@ -70,8 +70,10 @@ test('from a figure of the trial balance one comes to its months, its entries an
   await open(page, '#trialList', 'Cash In Hand')
   await shown(page, 'Closing Balance')
   expect(await text(page, '#bsVoucherClosingBalanceDebit')).toBe(closing)
-  await page.evaluate(`tallyExportSectionTable('sectionBsVoucherRegister', 'bsVoucherRegisterTitle', 'bsVoucherRegisterPeriod', 'xlsx')`) // as add-ons do
-  expect(desktop.asked.find(([what]) => what === 'saveAs')![1]).toMatchObject({ name: 'Cash_In_Hand_Account.xlsx' })
+  await page.evaluate(`Promise.all(['xlsx', 'pdf'].map(format =>
+    tallyExportSectionTable('sectionBsVoucherRegister', 'bsVoucherRegisterTitle', 'bsVoucherRegisterPeriod', format)))`) // as add-ons do
+  const saved = desktop.asked.flatMap(([what, how]) => (what === 'saveAs' ? [(how as { name: string }).name] : []))
+  expect(saved).toEqual(['Cash_In_Hand_Account.xlsx', 'Cash_In_Hand_Account.pdf'])
   await open(page, '#sectionBsVoucherRegister', 'To Sales')
   await page.waitForFunction(() => location.pathname === '/billing')
   await page.waitForFunction(() => document.querySelector('.rail, #page')!.ownerDocument.body.textContent!.includes('Back to Trial Balance'))

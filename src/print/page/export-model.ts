@@ -4,6 +4,7 @@ import { ask } from '../../toolkit/page/ask.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { hasGst } from '../../toolkit/rules/fields.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import type { ExportReply } from '../operations.ts'
 import type { StatementModel } from '../rules/statement-model.ts'
 
@@ -44,11 +45,7 @@ export type Done = Partial<Record<'exported' | 'copied' | 'kept', Words>> & {
   failed?: (why: string) => unknown
 }
 
-/**
- * Saves a list or statement as a workbook or PDF, or copies its workbook to the clipboard, and tells the user; `done` has texts for that. Does nothing while an
- * earlier file is being made.
- */
-export const sendModel = once(async (model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) => {
+async function send(model: StatementModel | (() => Promise<StatementModel>), way: Way, done: Done = {}) {
   const { success, canceled, clipboardCopied, filePath, message } = await ui
     .busy(done.making ?? 'Exporting...', async () => {
       const [made, org] = await Promise.all([typeof model === 'function' ? model() : model, ask('getOrganisation')])
@@ -70,7 +67,16 @@ export const sendModel = once(async (model: StatementModel | (() => Promise<Stat
       : (done.kept ?? ['Saved', filePath])
   ui.toast(title, 'success', text, lasts)
   if (isShared && !clipboardCopied && filePath) void ask('open-invoice-folder', filePath)
-})
+}
+
+const next = inTurn()
+/** Does the same as `sendModel` for add-ons, which may ask for several files at once: each is made after the one before. */
+export const sendNext = (...asked: Parameters<typeof send>) => next(() => send(...asked))
+/**
+ * Saves a list or statement as a workbook or PDF, or copies its workbook to the clipboard, and tells the user; `done` has texts for that. Does nothing while an
+ * earlier file is being made.
+ */
+export const sendModel = once(sendNext)
 
 let instead: (way: Way) => boolean = () => false
 /** Sets the function that `exportModel` calls first. It returns true when it exports a filtered list; then the screen's own file isn't made. */

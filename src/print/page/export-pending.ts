@@ -3,11 +3,11 @@ import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { type PendingList, pendingModel } from '../rules/pending-model.ts'
-import { exportModel, sendModel, type Way } from './export-model.ts'
+import { exportModel, sendNext, type Way } from './export-model.ts'
 
 /**
  * Saves the list as a file, or copies it to the clipboard. Tells the user when the list is empty. `send`: `exportModel`, which saves the page's filtered list
- * instead if there is one, or `sendModel`.
+ * instead if there is one, or `sendNext`.
  */
 export async function exportPending<Row>(list: PendingList<Row>, way: Way, send = exportModel) {
   if (list.rows.length === 0) await ui.alert('No data to export', '', 'info')
@@ -19,10 +19,10 @@ type Asked = Omit<PendingList<unknown>, 'from' | 'to'> & { fromId?: string; toId
 const dayIn = (id = '') => (document.getElementById(id) as HTMLInputElement | null)?.value
 
 publish({
-  pendingTallyExport: (format: string, { fromId, toId, title = '', rows, ...list }: Asked) =>
+  pendingTallyExport: (format: string, { fromId, toId, title, rows, partyNoun, ...list }: Asked) =>
     exportPending(
-      { ...list, title, rows: Array.isArray(rows) ? rows : [], from: dayIn(fromId), to: dayIn(toId) },
+      { ...list, title: title ?? '', rows: Array.isArray(rows) ? rows : [], partyNoun: partyNoun ?? undefined, from: dayIn(fromId), to: dayIn(toId) },
       format === 'pdf' ? 'pdf' : 'xlsx',
-      sendModel, // these rows, also while the page's own list is filtered
+      sendNext, // these rows, also while the page's own list is filtered
     ),
 })

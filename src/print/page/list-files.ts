@@ -29,7 +29,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import { isLine, recordsOf } from '../../toolkit/rules/list-lines.ts'
 import { screenAt } from '../../toolkit/rules/screens.ts'
 import { listFileModel, listModel } from '../rules/list-model.ts'
-import { sendModel, type Way, whileFiltered } from './export-model.ts'
+import { sendModel, sendNext, type Way, whileFiltered } from './export-model.ts'
 import { printPage } from './print-page.ts'
 
 const isFiltered = (list: AnyList) => filteredLists().includes(list)
@@ -98,7 +98,7 @@ async function exportList(list: AnyList, way: Way) {
     return { ...model, bare: true, fileName: way === 'pdf' ? list.title : `Harlo_${list.title.replace(/\s+/g, '_')}_${today(new Date())}` }
   }
   const ownWords = isOwnFile && savedInHr[way]
-  return sendModel(make, way, {
+  return sendNext(make, way, {
     exported: ownWords ? [ownWords, '', 3200] : [`Exported ${counted(count, isFiltered(list) ? 'filtered row' : 'row')}`, '', FILTER_NOTE_MS],
     copied: ['Copied — paste it in WhatsApp / mail', '', FILTER_NOTE_MS],
     kept: ['Saved for sharing', '', FILTER_NOTE_MS],
