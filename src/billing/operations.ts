@@ -7,6 +7,7 @@ import { type Accepted, type ApiReply, accepted, idTexts, lists, local, read, re
 import type { Received } from '../toolkit/rules/received.ts'
 import type {
   AccountsHeader,
+  AdvancesAsked,
   AssetItem,
   BillToSave,
   Catalogue,
@@ -27,7 +28,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
-import { inserted, pendingAmount, settledSince, settlement } from '../trade/operations.ts'
+import { askAdvances, inserted, pendingAmount, settledSince, settlement } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import type { SalesInvoice, Transport } from './rules/sales-invoice.ts'
@@ -362,16 +363,7 @@ export const billing = {
     answer: accepted,
     otherwise: message => refused(message || 'Error'),
   }),
-  getCustomerAdvancesForBilling: read<(OpenAdvance & Received)[], number | { cus_id: number; exclude_invoice_adv_id: number | null }>(
-    'getCustomerAdvancesForBilling_desk',
-    {
-      send(asked) {
-        const { cus_id, exclude_invoice_adv_id } = asked instanceof Object ? asked : { cus_id: asked, exclude_invoice_adv_id: null }
-        return { cus_id, exclude_invoice_adv_id: Number(exclude_invoice_adv_id) || null }
-      },
-      otherwise: [],
-    },
-  ),
+  getCustomerAdvancesForBilling: read<(OpenAdvance & Received)[], AdvancesAsked>('getCustomerAdvancesForBilling_desk', { send: askAdvances, otherwise: [] }),
   /** Shows the customer's sales returns on this bill, if no other bill shows them yet. */
   claimPendingSalesReturns: write<Accepted, { cus_id: number; inv_id: number }>('claimPendingSalesReturns_desk', changed),
 

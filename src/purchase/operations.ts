@@ -6,6 +6,7 @@ import type { Day } from '../toolkit/rules/calendar.ts'
 import { type Accepted, type ApiReply, accepted, both, lists, local, read, refusedOrLost, whyUnsaved, write } from '../toolkit/rules/operations.ts'
 import type {
   AccountsHeader,
+  AdvancesAsked,
   AssetItem,
   BatchRow,
   BillToSave,
@@ -21,7 +22,7 @@ import type {
   SavedLine,
   SplitRow,
 } from '../trade/operations.ts'
-import { inserted, settledSince, settlement } from '../trade/operations.ts'
+import { askAdvances, inserted, settledSince, settlement } from '../trade/operations.ts'
 import type { Held } from '../trade/rules/balance-deltas.ts'
 import type { Origins } from '../trade/rules/origins.ts'
 import type { OrderRecord } from './rules/purchase-order.ts'
@@ -344,7 +345,7 @@ export const purchase = {
   getOldpurchaseInvoiceDetails: read<OldInvoiceDetails | null, number, TellsSettled>('getOldpurchaseInvoiceDetails_desk', {
     isNeeded: Boolean,
     send: inv_id => ({ inv_id }),
-    answer: ({ data }) => data && { ...settlement.otherwise, ...data },
+    answer: ({ data }) => (data ? { ...settlement.otherwise, ...data } : null),
     otherwise: null,
   }),
   getpurchaseAccMasByInvoice: read<SavedHeader | null, number, TellsHeader>('getpurchaseAccMasByInvoice_desk', {
@@ -363,10 +364,10 @@ export const purchase = {
     send: data,
     ...changed,
   }),
-  getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], number | { cus_id: number; exclude_invoice_adv_id: number | null }>(
-    'getCustomerpurchaseAdvancesForBilling_desk',
-    { send: asked => (typeof asked === 'object' ? asked : { cus_id: asked, exclude_invoice_adv_id: null }), otherwise: [] },
-  ),
+  getCustomerpurchaseAdvancesForBilling: read<OpenAdvance[], AdvancesAsked>('getCustomerpurchaseAdvancesForBilling_desk', {
+    send: askAdvances,
+    otherwise: [],
+  }),
 
   poSave: write<({ success: true } & MadeOrder) | { success: false; message: string }, OrderRecord, { data: MadeOrder }>('poSave_desk', {
     done: both,

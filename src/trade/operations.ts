@@ -205,6 +205,14 @@ export const settlement = {
   answer: ({ data }: { data: OldInvoiceDetails }): OldInvoiceDetails => ({ ...noAccounts, ...data }),
 }
 
+/** A party, or a party and the document whose own advance is left out of the answer. Add-ons may also leave that document out. */
+export type AdvancesAsked = number | { cus_id: number; exclude_invoice_adv_id: number | null }
+/** Makes the request for a party's open advances. */
+export function askAdvances(asked: AdvancesAsked) {
+  const { cus_id, exclude_invoice_adv_id } = asked instanceof Object ? asked : { cus_id: asked, exclude_invoice_adv_id: null }
+  return { cus_id, exclude_invoice_adv_id: Number(exclude_invoice_adv_id) || null }
+}
+
 /** Money of a party that no bill has used yet. */
 export interface OpenAdvance {
   id: number
