@@ -469,13 +469,23 @@ test('an add-on can choose the supplier, queue products and save the payment; it
   await page.keyboard.press('Escape')
   await page.waitForFunction(() => (window as unknown as Record<string, object[]>).__purchaseQtyPending!.length === 0) // the pop-up takes what is left
 
+  await page.evaluate('showLoader()')
+  await page.waitForSelector('#globalLoader')
+  await page.evaluate('showPurchaseMissing()')
+  await page.waitForSelector('.swal2-popup ::-p-text(Invoice number)')
+  await page.evaluate('hideLoader()')
+  await page.click('.swal2-confirm') // the message stays until it is read
+
   await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan
   await generate()
+  await page.evaluate('showLoader()')
+  await page.waitForSelector('#globalLoader') // an add-on covers the page while it pays
   const both = page.evaluate(() => {
     const { handleAcc } = window as unknown as Record<string, CallableFunction>
     return Promise.all([handleAcc!(), handleAcc!()]) // two add-ons at the same moment
   })
   expect(await both).toEqual(['passok', 'passok'])
+  await page.evaluate('hideLoader()')
   expect(await page.$('#accountingModal.show')).toBeNull()
   expect(await page.$eval(':focus', box => box.id)).toBe('productSearch') // more can be bought
 

@@ -7,17 +7,17 @@ let end = () => {}
 let ended: Promise<unknown> | undefined
 
 /** Covers the page with a text until `hideLoader` is called. */
-export function showLoader(text = 'Please wait...') {
+export function showLoader(text?: string | null) {
   end()
-  shown = text
+  shown = text ?? 'Please wait...'
   const over = new Promise<void>(done => void (end = done))
-  ended = ui.busy(text, () => over)
+  ended = ui.busy(shown, () => over)
 }
 export function hideLoader() {
   shown = undefined
   end()
 }
-/** Returns the result of `work`, which asks the user something. The sign is away meanwhile, for it would keep the keys. */
+/** Returns the result of `work`, which may ask the user something. The sign is away meanwhile, for it would keep the keys. */
 export async function withoutLoader<T>(work: () => Promise<T>) {
   end()
   await ended

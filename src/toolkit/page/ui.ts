@@ -474,12 +474,14 @@ const busy = <T>(title: string, work: (tell: Tell) => Promise<T>) => unbroken(ki
 async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promise<T>): Promise<T> {
   let isOver = false // the kit tells a moment late that a box is open: by then another may stand there
   const didOpen = () => isOver || swal.showLoading()
+  let own: HTMLElement | undefined
   const closed = open(swal, {
     title,
     allowOutsideClick: false,
     allowEscapeKey: false,
     showConfirmButton: false,
     willOpen(popup) {
+      own = popup
       popup.id = 'globalLoader' // add-ons of other makers look for it, and for its text
       Object.assign(the('.swal2-title', popup), { id: 'loaderText' }).classList.add('loader-text')
       popup.setAttribute('aria-labelledby', 'loaderText')
@@ -496,7 +498,7 @@ async function covered<T>(swal: Kit, title: string, work: (tell: Tell) => Promis
     return await work(tell)
   } finally {
     isOver = true
-    swal.close()
+    if (swal.getPopup() === own) swal.close() // else the user reads a message that has taken its place
     await closed
   }
 }

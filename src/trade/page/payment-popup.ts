@@ -8,6 +8,7 @@ import { BankRef } from '../../toolkit/page/bank-ref.ts'
 import { enterValue, the } from '../../toolkit/page/dom.ts'
 import { along, focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { addKeys, pressKey } from '../../toolkit/page/keys.ts'
+import { withoutLoader } from '../../toolkit/page/loader.ts'
 import { isOpen } from '../../toolkit/page/modals.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { publish } from '../../toolkit/page/publish.ts'
@@ -389,8 +390,8 @@ export function paymentPopup(profile: PaymentProfile) {
     },
     getBaseCreditAmount: amounts.open,
     loadBankDropdown: banks.renew,
-    handleAcc: async () => ((await buttons.finishAndStay()) ? 'passok' : undefined),
-    saveAccountingAndNotify: () => buttons.finishAndStay(true),
+    handleAcc: async () => ((await withoutLoader(() => buttons.finishAndStay())) ? 'passok' : undefined),
+    saveAccountingAndNotify: () => withoutLoader(() => buttons.finishAndStay(true)),
     loadCustomerAdvancesForAccounting: async () => void (due && (await offerAdvances())),
     loadOldBalanceChipForAccounting: async () => void (due && (await readDebt().catch(console.error))),
     applyAdvanceAutoSelectIfEnabled: advances.cover,
