@@ -463,6 +463,15 @@ test('an add-on can choose the supplier, queue products and save the payment; it
     return [place, nivra.findListedLineForProduct!(salt), isKept, await nivra.quickQueuePurchaseQty!(99_999, 1), nivra.billingItems.map(({ qty }) => qty)]
   })
   expect(more).toEqual([2, 2, true, false, [2, 1, 4.5]])
+  await page.evaluate(() => {
+    const nivra = window as unknown as Record<string, CallableFunction>
+    for (const name of ['Tata Salt 1 kg', 'Toor Dal 1 kg']) void nivra.offerPurchaseQtyForExistingProduct!(name, 1)
+  })
+  for (const name of ['Tata Salt 1 kg', 'Toor Dal 1 kg']) {
+    await page.waitForSelector(`.swal2-popup ::-p-text(${name})`)
+    await page.keyboard.press('Enter')
+  }
+  await page.waitForFunction(() => (window as unknown as { billingItems: BillingItem[] }).billingItems.length === 4)
   await page.evaluate(() => void (window as unknown as Record<string, object[]>).__purchaseQtyPending!.push({}))
   await page.keyboard.press('F4')
   await page.waitForSelector('#productQuickModal.show')
