@@ -15,7 +15,7 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { printPayload } from '../../print/rules/print-payload.ts'
 import { ask, must, Unanswered, unlessRefused } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { byId, publish } from '../../toolkit/page/publish.ts'
+import { byAnyId, publish } from '../../toolkit/page/publish.ts'
 import { dayFilter, partyFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -129,6 +129,6 @@ const page = reportPage<FeeReportRow, FeeReportFilter>({
   create: { label: 'New Fee Bill', act: () => go('educationbill') },
 })
 for (const box of document.querySelectorAll<HTMLElement>('.filters [type=date]')) box.dataset.steps = '' // ↑ and ↓ change the date, and leave the rows alone
-publish({ loadInvoices: page.loadAnew, downloadInvoicePDF: byId(page.list, pdf) })
+publish({ loadInvoices: page.loadAnew, downloadInvoicePDF: byAnyId(page.list, pdf) })
 whenLeftEmpty(page.load)
 await page.load()

@@ -5,12 +5,12 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { byId, publish } from '../../toolkit/page/publish.ts'
+import { byAnyId, byId, publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import type { ChallanRow } from '../operations.ts'
 import { isChallanInclusive, type Made } from '../rules/saved-paper.ts'
-import { byAnyId, paperList, printAction } from './paper-list.ts'
+import { paperList, printAction } from './paper-list.ts'
 
 /** True for a challan with an e-way bill, which must stay as it is while the goods travel. The user has read that then. */
 async function isLocked({ eway_bill_no, inv_num }: ChallanRow, what: 'edit' | 'delete') {

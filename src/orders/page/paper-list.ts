@@ -10,7 +10,6 @@ import { printPayload } from '../../print/rules/print-payload.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { cachedFirst } from '../../toolkit/page/cached-first.ts'
 import { onceForEach } from '../../toolkit/page/once.ts'
-import { byId } from '../../toolkit/page/publish.ts'
 import { dayFilter } from '../../toolkit/page/report-filters.ts'
 import { type ReportPageOptions, reportPage } from '../../toolkit/page/report-page.ts'
 import type { RowAction } from '../../toolkit/page/row-menu.ts'
@@ -107,15 +106,6 @@ export const printAction = <Saved extends SavedPaper>({ docType, read, pricesInc
       }
     },
   )
-
-/**
- * Returns `act` for add-ons like `byId`, but for each document that the server has: also for those of other days than the list shows, and before the list is
- * read. `act` then has only the document's id.
- */
-export const byAnyId =
-  <Row extends PaperRow>(list: Parameters<typeof byId<Row>>[0], act: (row: PaperRow) => unknown) =>
-  (id: number | string) =>
-    list.rows().some(row => row.id === Number(id)) ? byId(list, act)(id) : act({ id: Number(id), cus_name: '' } as PaperRow)
 
 interface PaperList<Row extends PaperRow> {
   /** The kind of the rows' records, such as "dc". */

@@ -5,12 +5,12 @@ import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { nameForAddOns } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { publish } from '../../toolkit/page/publish.ts'
+import { byAnyId, publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { orgTypes } from '../../toolkit/rules/screens.ts'
 import type { FeeProformaRow, PaperRow } from '../operations.ts'
 import { isProformaInclusive, type Made } from '../rules/saved-paper.ts'
-import { byAnyId, paperList, printAction } from './paper-list.ts'
+import { paperList, printAction } from './paper-list.ts'
 
 type ProformaRow = PaperRow & Partial<FeeProformaRow>
 

@@ -22,7 +22,8 @@ async function whyKept(id: number) {
   if (await must('checkSalesReturnExists', id)) return 'Sales Return already mapped to this Sales. Contact admin to delete.'
 }
 
-type Listed = Pick<InvoiceReportRow, 'id' | 'inv_num' | 'cus_name' | 'at_portal'>
+/** A bill that an add-on cancels may have only its id. */
+type Listed = Pick<InvoiceReportRow, 'id' | 'at_portal'> & Partial<Pick<InvoiceReportRow, 'inv_num' | 'cus_name'>>
 
 /**
  * Returns the e-way bill and e-invoice that the tax portals have for a bill. Where the list doesn't say whether there are any (`at_portal`), the saved bill
@@ -69,6 +70,7 @@ export async function cancelInvoice(bill: Listed) {
     const [why, read] = await ui.busy('Checking…', () => Promise.all([whyKept(invoiceId), must('getInvoiceById', { invoiceId })]))
     if (why) return void (await ui.alert('Cannot Delete', why))
     saved = read
+    if (!saved && !bill.inv_num) return void (await ui.alert('Cannot Delete', 'Invoice not found'))
     held = await registered(bill, saved)
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
@@ -82,7 +84,8 @@ export async function cancelInvoice(bill: Listed) {
   const left = held ? await leftAtPortals(held, { called: 'bill', canCancelEway: held.cancels, open }) : ''
   if (left === undefined) return
   const text = `Do you really want to delete this invoice?${left}`
-  const question = { title: 'Are you sure?', about: `${bill.inv_num} ${bill.cus_name}`, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
+  const about = `${bill.inv_num ?? saved?.inv_num} ${bill.cus_name || (saved?.customer?.cus_name ?? '')}`
+  const question = { title: 'Are you sure?', about, text, yes: 'Yes, delete it', no: 'Cancel', loses: true }
   if (!(await ui.ask(question))) return
   const { success, message, owed_again, reopened_order, isBack } = await ui.busy('Deleting invoice...', async () => {
     const { deductions, isWhole } = await soldOnline(invoiceId, saved).catch(() => ({ deductions: [], isWhole: false }))

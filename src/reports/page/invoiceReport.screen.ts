@@ -9,7 +9,7 @@ import { shareReport } from '../../print/page/share.ts'
 import { templateAside } from '../../print/page/template-aside.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { go } from '../../toolkit/page/go.ts'
-import { byId, publish } from '../../toolkit/page/publish.ts'
+import { byAnyId, publish } from '../../toolkit/page/publish.ts'
 import { type Choice, choiceFilter, dayFilter } from '../../toolkit/page/report-filters.ts'
 import { reportPage } from '../../toolkit/page/report-page.ts'
 import { addDays, today } from '../../toolkit/rules/calendar.ts'
@@ -93,7 +93,7 @@ publish({
   downloadInvoicePDF: (id: number | string) => printSaved(Number(id)),
   previewInvoicePDF: (id: number | string) => previewSaved(Number(id)),
   shareInvoice: (id: number | string) => shareSaved(Number(id)),
-  deleteInvoice: byId(page.list, cancel),
+  deleteInvoice: byAnyId(page.list, cancel),
 })
 whenLeftEmpty(page.load)
 await page.load()

@@ -17,6 +17,13 @@ export const byId =
     const row = list.rows().find(row => row.id === Number(id))
     return row && !list.whyOff(row) ? act(row) : undefined
   }
+/** Does the same for each document that the server has: `act` gets only the id, and no name, of one that the list doesn't show, such as one of other days. */
+export const byAnyId =
+  <Row extends { id: number; cus_name: string }>(list: Listed<Row>, act: (row: Row) => unknown) =>
+  async (id: number | string) => {
+    await list.ready()
+    return list.rows().some(row => row.id === Number(id)) ? byId(list, act)(id) : act({ id: Number(id), cus_name: '' } as Row)
+  }
 
 /** Returns functions of a module under their own `names`, for `publish`. The module loads when an add-on first calls one of them. */
 export const loadedLater = <Name extends string>(load: () => Promise<Record<NoInfer<Name>, (...asked: never[]) => unknown>>, names: Name[]) =>
