@@ -151,9 +151,10 @@ export function openConnection(
   for (const [id, act] of Object.entries({ btnSendOtp: sendOtp, btnVerifyOtp: verify, btnExtend: extend, btnDisconnect: disconnect }))
     button(id).addEventListener('click', () => void act())
   pasteBare(otp)
+  const enter = { key: 'Enter', layer: 'popup' } as const // add-ons have these boxes in pop-ups, too
   addKeys([
-    { key: 'Enter', when: () => document.activeElement === user, act: () => void sendOtp() },
-    { key: 'Enter', when: () => document.activeElement === otp, act: () => void verify() },
+    { ...enter, when: () => document.activeElement === user, act: () => void sendOtp() },
+    { ...enter, when: () => document.activeElement === otp, act: () => void verify() },
   ])
   const countdown = setInterval(() => session.active && become(aged(session)), MINUTE_MS)
   atEnd(() => clearInterval(countdown))
