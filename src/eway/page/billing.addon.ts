@@ -40,7 +40,6 @@ function showChallan(bill: SaleBill) {
   const refreshPage = async () => {
     if (bill.now.challanId) await DcEway.renderStatus(place(), bill.now.challanId)
   }
-  publish({ DcEway: { ...DcEway, refreshPage } })
   bill.whenChanged(({ challanId }, before) => challanId !== before.challanId && void refreshPage())
   whenTransportSaved((details, id) => {
     const { challanId, transport } = bill.now
@@ -51,6 +50,10 @@ function showChallan(bill: SaleBill) {
   })
   return refreshPage
 }
+
+/** Reads the open challan's e-way bill again. Before the bill is drawn there is none. */
+let refreshChallan = async () => {}
+publish({ DcEway: { ...DcEway, refreshPage: () => refreshChallan() } })
 
 /** Reads the states for add-ons of other makers. If that fails, they keep the list that they have. */
 async function loadStates() {
@@ -80,7 +83,7 @@ salesPage.on(({ bill, payment, settings, refresh }) => {
       <div class="ewb-actions" id="einvoiceActionGroup">${button('generateEinvoiceBtn', 'E-Invoice', 'F7')}${button('addIrnBtn', '+ IRN')}</div></div>`.text,
   )
   actions.insertAdjacentHTML('beforebegin', cards.text)
-  const refreshChallan = showChallan(bill)
+  refreshChallan = showChallan(bill)
 
   const flow = async () => (await import('./sale-flow.ts')).saleFlow(bill, { refresh, hasEway })
   type Flow = Awaited<ReturnType<typeof flow>>

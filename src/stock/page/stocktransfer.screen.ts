@@ -31,6 +31,9 @@ import { productsToTransfer } from '../rules/transfer.ts'
 import { productChoice } from './product-choice.ts'
 import '../../toolkit/page/report-page.css'
 
+const { isEnabled, openVehicle, generate: generateEway, cancel, download } = StockTransferEway
+publish({ StockTransferEway: { isEnabled, openVehicle, generate: generateEway, cancel, download } })
+
 // An answer without a place means the main outlet. Without an answer nothing can be moved.
 const [mine, places] = await needed(Promise.all([must('getMyStockLocation'), must('getStockLocations')]))
 const here: StockLocation = mine ?? { loc_id: 0, name: 'Main Outlet', loc_type: 'org' }
@@ -351,7 +354,5 @@ addKeys([
   pressThere('Alt+S', generate),
 ])
 
-const { isEnabled, openVehicle, generate: generateEway, cancel, download } = StockTransferEway
-publish({ StockTransferEway: { isEnabled, openVehicle, generate: generateEway, cancel, download } })
 drawCart()
 await Promise.all([loadProducts(), loadHistory()])
