@@ -482,7 +482,7 @@ test('an add-on can choose the supplier, queue products and save the payment; it
   await page.waitForSelector('#globalLoader')
   await page.evaluate('showPurchaseMissing()')
   await page.waitForSelector('.swal2-popup ::-p-text(Invoice number)')
-  await page.evaluate('hideLoader()')
+  await page.evaluate('hideLoader(); showLoader(); hideLoader()')
   await page.click('.swal2-confirm') // the message stays until it is read
 
   await page.type('#invoiceNo', 'ADD/1', { delay: 100 }) // faster, it would be a scan

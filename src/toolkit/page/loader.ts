@@ -1,4 +1,5 @@
 // The waiting sign that add-ons put over a page. They work without promises: Nivra's own code uses `ui.busy`.
+import { isAsking } from './type-ahead.ts'
 import { ui } from './ui.ts'
 
 /** The text of the sign, until `hideLoader` is called. */
@@ -6,12 +7,12 @@ let shown: string | undefined
 let end = () => {}
 let ended: Promise<unknown> | undefined
 
-/** Covers the page with a text until `hideLoader` is called. */
+/** Covers the page with a text until `hideLoader` is called. A message that waits for the user stays in its place. */
 export function showLoader(text?: string | null) {
   end()
   shown = text ?? 'Please wait...'
   const over = new Promise<void>(done => void (end = done))
-  ended = ui.busy(shown, () => over)
+  ended = isAsking() ? undefined : ui.busy(shown, () => over)
 }
 export function hideLoader() {
   shown = undefined
