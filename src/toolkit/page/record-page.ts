@@ -1,6 +1,7 @@
 // The screen of a master, such as products: one tab with the form, and one or more with lists. Saving, editing and deleting go the same way on all of them.
 import { rowInWords } from '../rules/columns.ts'
 import { html, type Markup } from '../rules/html.ts'
+import { inTurn } from '../rules/in-turn.ts'
 import type { Entry } from '../rules/list-lines.ts'
 import { withOthersChanges } from '../rules/others-changes.ts'
 import { Unanswered } from './ask.ts'
@@ -370,6 +371,7 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
     { key: 'Alt+S', label: 'Save', when: () => formElement.checkVisibility() && !topModal(), act: () => formElement.requestSubmit() },
   ])
 
+  const turn = inTurn()
   form.placed?.()
   focusFlow(`#${ids.form}`, [{ at: 'input, select', Enter: along(formStops) }]) // after the form's own way
   begin()
@@ -396,12 +398,16 @@ export function recordPage<R extends { id?: number | string }, Saved = R>(option
       },
       edit: (id: number) => edit({ id }),
       cancel: () => the(`#${ids.cancel}`).click(),
-      /** Deletes the record with this id, after the questions before a deletion. It needn't be among those that are listed now. */
-      async remove(id: number | string) {
-        const listed = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
-        const record = listed ?? (Number(id) ? await options.read?.(Number(id)) : undefined)
-        if (record) await remove(record)
-      },
+      /**
+       * Deletes the record with this id, after the questions before a deletion. It needn't be among those that are listed now. Several are asked about one after
+       * the other.
+       */
+      remove: (id: number | string) =>
+        turn(async () => {
+          const listed = tabs.lists.flatMap(list => list.rows()).find(row => String(row.id) === String(id))
+          const record = listed ?? (Number(id) ? await options.read?.(Number(id)) : undefined)
+          if (record) await remove(record)
+        }),
       /** Searches one of the lists. `body`: the id of its table's body. */
       search(body: string, query: string) {
         const list = options.lists.find(list => list.body === body)

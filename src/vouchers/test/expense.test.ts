@@ -370,3 +370,13 @@ test('an expense is booked to the head whose name was typed, even without choosi
   await page.waitForSelector('#expAdvName ::-p-text(Rent)')
   expect(await save()).toEqual({ per_sub_id: 110, exp_descr: 'Rent' })
 })
+
+test('an add-on deletes two expenses at the same moment: the user is asked about each', async () => {
+  const { page, cloud } = await openScreen('expense')
+  const saved = await cloud.books().find('exp_mas', { del_flag: 0 })
+  const ids = ['Tea and snacks', 'Shop rent'].map(name => saved.findLast(({ exp_descr }) => exp_descr === name)!.id)
+  await page.evaluate(`for (const id of [${ids}]) void deleteExpense(id)`)
+  await page.waitForSelector('.swal2-popup ::-p-text(Tea and snacks)')
+  await page.locator('.swal2-confirm').click()
+  await page.waitForSelector('.swal2-popup ::-p-text(Shop rent)')
+})
