@@ -1,6 +1,6 @@
 // What screens ask the host for about returns: goods that customers bring back, and goods that go back to suppliers.
 import type { Day } from '../toolkit/rules/calendar.ts'
-import { type Accepted, type ApiReply, asReplied, local, read, refused, unrefused, write } from '../toolkit/rules/operations.ts'
+import { type Accepted, type ApiReply, asReplied, isUnasked, local, read, refused, unrefused, write } from '../toolkit/rules/operations.ts'
 
 /** A bill to choose. */
 export interface ReturnableBill {
@@ -277,7 +277,11 @@ export const returns = {
   getInvoiceForpurchaseReturn: read<ForReturn | null, WhichBills | number, { data: ForReturn<BookedLine> | null }>('getInvoiceForPurchaseReturn', billed),
   getExistingpurchaseReturn: read<SavedReturn | null, WhichReturn | number, TellsReturn<OfPurchases>>('getExistingPurchaseReturn', saved),
   savepurchaseReturnMasSub: write<ReturnSaved, ReturnRecord, TellsSaved<OfPurchases>>('savePurchaseReturnMasSub', saves),
-  savepurchaseReturnAcc: write<Accepted, RefundRecord>('savePurchaseReturnAcc', saves),
+  /** False when nobody is logged in. */
+  savepurchaseReturnAcc: write<Accepted | false, RefundRecord, Accepted>('savePurchaseReturnAcc', {
+    ...saves,
+    otherwise: (message, reply) => !isUnasked(reply) && saves.otherwise(message, reply),
+  }),
   getAllPurchaseReturns: read<ReturnRow[], void, TellsReturns<OfPurchases>>('getAllPurchaseReturns_desk', { otherwise: [] }),
   getNextPurchaseReturnInvNum: read<string, { ret_date?: Day }>('getNextPurchaseReturnInvNum_desk', {
     done: unrefused,

@@ -39,7 +39,7 @@ interface SavedKind {
   like: (cloud: UserCloud, asked: ReturnRecord) => Promise<number[]>
   save: Forwarded<ReturnRecord, ReturnSaved>
   /** Missing for warranty returns: their goods are exchanged. */
-  refund?: typeof returns.saveSalesReturnAcc
+  refund?: Forwarded<RefundRecord, Accepted | false>
   /** These read the lines of bills, and all returns. They are needed where the server doesn't count what has come back. */
   billed?: typeof returns.getInvoiceForSalesReturn
   all?: Forwarded<void, ReturnRow[]>
