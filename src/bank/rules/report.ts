@@ -73,12 +73,23 @@ function allocationsBy({ allocations }: Store, field: 'key' | 'lineId') {
   return found
 }
 
+/** Returns the store with what its matches say of their lines and entries, which add-ons may have left out. */
+function withCopies(store: Store, entries: readonly Entry[]): Store {
+  const known = new Map(entries.map(entry => [entry.key, entry]))
+  const whole = (match: Allocation): Allocation => {
+    const { label = '', amount = match.amount } = known.get(match.key) ?? {}
+    return Object.assign({ label, sysAmount: amount, lineAmount: match.amount }, match)
+  }
+  return { ...store, allocations: store.allocations.map(whole) }
+}
+
 /**
- * Returns the reconciliation of a period. `store`: the bank's lines, and what they are matched with. `entries`: all entries of the books up to the last day.
+ * Returns the reconciliation of a period. `given`: the bank's lines, and what they are matched with. `entries`: all entries of the books up to the last day.
  * `listsDeposits`: false when the server leaves out fixed deposits and the like.
  */
-export function reportOf(store: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
+export function reportOf(given: Store, entries: readonly Entry[], balances: BankBalance[], period: Period, listsDeposits = true): Report {
   const { from, to } = period
+  const store = withCopies(given, entries)
   const isIn = (day: string) => day !== '' && from <= day && day <= to
   const booked = entries.filter(entry => entry.amount > 0 && dayOf(entry) <= to)
   const now = matchProgress(store, booked)

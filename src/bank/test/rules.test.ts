@@ -198,6 +198,11 @@ test('books and bank agree once each difference is explained', () => {
     difference: 0,
   })
   expect([report.reconciled.length, referenceToSave(match(20_000), 'sales|1', '')]).toEqual([1, 'N1'])
+  const { allocations, ...store } = match(20_000)
+  const bare = allocations.map(({ id, lineId, key, amount, bankDate, ref }) => ({ id, lineId, key, amount, bankDate, ref })) // an add-on's
+  expect(reportOf({ ...store, allocations: bare as typeof allocations }, entries, balances, period).reconciled).toEqual([
+    { ...report.reconciled[0], mode: 'Manual' },
+  ])
   const late = entries.map(entry => (entry.key === 'sales|1' ? { ...entry, date: '2026-06-02' } : entry)) // entered after the period
   expect(reportOf(match(20_000), late, balances, period).reconciled).toMatchObject([{ isWhole: true }])
 })
