@@ -1,5 +1,6 @@
 // The floor: the tables by area, with their guests and what these need. It covers the bill, and stays from one bill to the next.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
+import { worksInPopups } from '../../frame/page/standard-keys.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
@@ -264,7 +265,7 @@ addKeys([
     when: isFree,
     act(event: KeyboardEvent) {
       const name = keyName(event)
-      if (!ofBill.test(name)) return false
+      if (!ofBill.test(name) || worksInPopups(name)) return false // keys of add-ons work here, too
       if (name === 'F3') over?.()
     },
     keeps: ofBill,

@@ -215,6 +215,9 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
   await db.insert('table_visit_mas', { table_id, party_no: 1, pin: '1', created_usr: 1 })
   const { id: visit_id, so_mas_id } = await db.transaction(db => orderAtTable(db, { table_id, pin: '1' }, [{ prod_id: 1, qty: 2 }]))
   await page.waitForFunction('PosFloor.isOpen()')
+  await page.evaluate("KBNav.registerKeys({ 5: () => void (document.body.id = 'own') })")
+  await press(page, 'Alt+5')
+  expect(await page.$('#own')).not.toBeNull()
   for (const waiter of ['Suresh', 'Ravi Shetty']) {
     await page.evaluate(`void TableQrPos.pickVisit(${JSON.stringify({ visit_id, so_mas_id, party_no: 1 })}, { id: ${table_id} })`)
     await serve(waiter)
