@@ -374,6 +374,7 @@ export const stock = {
   getStockBatchBreakup: read<StockBatchRow[], { prod_id: number }>('getStockBatchBreakup', { done: succeeded, otherwise: [] }),
   searchProducts: read<{ id: number; prod_name: string }[], string>('searchProducts', { send: q => ({ q }), done: succeeded, otherwise: [] }),
   getProductByBarcode: read<{ id: number; prod_name: string } | null, string>('getProductByBarcode', {
+    isNeeded: Boolean, // products without a barcode have an empty one
     send: barcode => ({ barcode }),
     done: succeeded,
     otherwise: null,
