@@ -67,16 +67,18 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
   const priceCell = () => (bill.pricing().mrpPricing ? 'mrp' : 'prod_price')
   const first = bill.now.lines
   let drawn: readonly BillingItem[] = []
+  let isDrawn = false
   let current: string | undefined
 
   function drawLines() {
     const { lines } = bill.now
-    if (lines === drawn) return
+    if (isDrawn) return
+    isDrawn = true
     const before = new Map(drawn.map(line => [keyOf(line), line]))
     const changed = lines.findLast(line => before.get(keyOf(line)) !== line)
     const hadCursor = body.contains(document.activeElement)
     rows.show(lines.map((line, place) => cartRow(line, place, line[priceCell()])))
-    drawn = lines
+    drawn = [...lines] // add-ons change the bill's own list
     if (hadCursor && !body.contains(document.activeElement)) toSearch() // its line is gone
     the('.empty-order', scroll).hidden = lines.length > 0
     for (const [place, line] of lines.entries()) if (!before.has(keyOf(line)) && !first.includes(line)) comeFrom(body.children[place]!, { translate: '12px' })
@@ -106,7 +108,10 @@ export function showCart(bill: SaleBill, { toSearch }: { toSearch: () => unknown
     if (!isWaiting) queueMicrotask(draw)
     isWaiting = true
   }
-  bill.whenChanged(drawSoon)
+  bill.whenChanged((now, before) => {
+    isDrawn &&= now.lines === before.lines
+    drawSoon()
+  })
   drawSoon()
 
   const placeOf = (element: Element) => Number(element.closest<HTMLElement>('[data-place]')!.dataset.place)

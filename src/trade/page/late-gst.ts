@@ -58,7 +58,7 @@ export const keepRates = (bill: object) => keepers.get(bill)?.()
  */
 export function askForRates(bill: Bill, saved: readonly BillingItem[]) {
   if (!bill.now.chargesGst || saved.every(line => lineRate(line) === 0)) return // not every server sends the rates
-  const opened = bill.now.lines
+  const opened = [...bill.now.lines] // add-ons change the bill's own list
   const wasTaxFree = bill.pricing().taxFree
   let isAsked = false
   /** Returns the lines with their old rates, and how these have changed since. There are no changes once the user has chosen. */

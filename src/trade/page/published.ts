@@ -49,6 +49,9 @@ const numbers = [
   'sgstAmount',
   'totalAmount',
 ] as const
+/** What a line has when an add-on doesn't say otherwise. */
+const undiscounted = { productDiscount: 0, discPercentage: 0 }
+
 /** Returns a line or product with numbers where an add-on has written texts, such as "100.00". */
 export function withNumbers<Goods extends Partial<BillingItem>>(goods: Goods): Goods {
   const texts = numbers.filter(field => typeof goods[field] === 'string')
@@ -126,7 +129,7 @@ export function publishBill(bill: Bill, products: ProductBox, parties: PartyBox,
     while (!isOver && !isAsking())
   }
   const written = (line: BillingItem) => {
-    const numbered = { ...(bill.side.fees && { qty: 1 }), ...withNumbers(line) } // a fee is billed once, unless the line says otherwise
+    const numbered = { ...(bill.side.fees && { qty: 1 }), ...undiscounted, ...withNumbers(line) } // a fee is billed once, unless the line says otherwise
     return bill.side.written?.(numbered) ?? numbered
   }
   /** Returns a copy of the line. Its taxes and amounts are worked out on purchases, and for a line that an add-on has put there without an amount. */
