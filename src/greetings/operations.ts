@@ -59,6 +59,8 @@ export interface FrameOptions {
   animated?: boolean
   /** Width by height of the video that a blank place is for. */
   mediaRatio?: number
+  /** True: the host keeps the picture for a while, to save or share it. */
+  kept?: boolean
 }
 
 export interface Announced {
@@ -120,7 +122,7 @@ export interface Measured {
 }
 
 export interface RenderedFrame extends Accepted, Partial<Measured> {
-  /** The picture's address, for as long as it is kept. */
+  /** The picture as a data URL, which add-ons expect; with `kept` its address, for as long as the host has it. */
   png?: string
 }
 

@@ -2734,7 +2734,7 @@ export const records: Record<string, string> = {
   'Found.data': 'exists yes',
   FoundParty: 'id number, cus_name text, cus_phone? text, cus_city? text, roll_no? text, class_name? text?',
   FoundStudent: 'id number, cus_name text, roll_no? text, class_name? text',
-  FrameOptions: 'event? Greeting, org? FrameOptions.org, media? Media?, mediaBase? text, preview? yes, tall? yes, layer? text, animated? yes, mediaRatio? number',
+  FrameOptions: 'event? Greeting, org? FrameOptions.org, media? Media?, mediaBase? text, preview? yes, tall? yes, layer? text, animated? yes, mediaRatio? number, kept? yes',
   'FrameOptions.org': 'org_addr? text?, org_city? text?, org_email? text?, org_logo? text?, org_name? text?, org_phone? text?, org_pin? text?',
   FundTransToSave: 'fund_amt text, id number, fund_date day, fund_id number',
   Godown: 'id number, godown_name text, godown_phone text, godown_city text, godown_address text, godown_pin text',

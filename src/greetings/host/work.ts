@@ -116,6 +116,7 @@ export function greetingsWork(
       oneByOne(async () => {
         try {
           const { picture, ...measured } = await within(draw(options))
+          if (!options.kept) return { success: true, png: `data:image/png;base64,${Buffer.from(picture).toString('base64')}`, ...measured }
           const name = `${++count}.png`
           writeFileSync(fileAt(name), picture)
           return { success: true, png: keep(name, options.layer ? 'layers' : 'finished'), ...measured }

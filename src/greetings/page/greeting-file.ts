@@ -33,7 +33,7 @@ const shapeOf = async ({ media, mediaBase }: OnShow) => (media ? aspectRatio(med
 
 async function picture(greeting: OnShow, name: string, report: Report): Promise<Made> {
   report({ title: 'Creating your greeting…', about: 'Adding your business details to the design.', percent: 30 })
-  const { success, message, png } = await ask('eventsRenderFrame', { ...greeting, tall: isTallRatio(await shapeOf(greeting)) })
+  const { success, message, png } = await ask('eventsRenderFrame', { ...greeting, tall: isTallRatio(await shapeOf(greeting)), kept: true })
   if (!success || !png) throw new Error(message || 'Could not create the image')
   report({ percent: 90 })
   return { name, ext: 'png', made: png }

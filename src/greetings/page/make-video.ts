@@ -53,7 +53,7 @@ function layersOf({ event, org, mediaBase }: Wish, ratio: number) {
 
 async function draw(options: FrameOptions): Promise<Layers> {
   const layer = async (layer: 'back' | 'front'): Promise<RenderedFrame & { image?: ImageBitmap }> => {
-    const reply = await ask('eventsRenderFrame', { ...options, layer })
+    const reply = await ask('eventsRenderFrame', { ...options, layer, kept: true })
     return reply.success ? { ...reply, image: await asBitmap(reply.png!) } : reply
   }
   const back = await layer('back')

@@ -168,6 +168,7 @@ test('a frame comes in two layers for a video, and tells what moves; one that fa
   const front = await render({ ...blank, event: { frame_style: 'royal' }, layer: 'front' })
   expect(front.rect!.w / front.rect!.h).toBeCloseTo(4 / 3, 2)
   expect(front.ring).toMatchObject({ angle: 120, period: 7 })
+  expect(front.png).toMatch(/^data:image\/png;base64,iVBOR/) // for add-ons
   expect(front.ring!.stops.every(({ color }) => color.startsWith('rgb'))).toBe(true)
 
   const gone = { media: { media_type: 'image', url_path: 'uploads/events/gone.jpg' } }
@@ -191,8 +192,8 @@ test('a greeting’s picture waits for its photo', async () => {
 test('a greeting that can’t be saved says so, and why', async () => {
   const { host, windows, desktop } = await openScreen('login')
   const ask = async (name: 'eventsRenderFrame' | 'eventsSaveFile', given: object) => arrived(await host.ask(name, given, windows.main)).answer
-  const { png: made } = (await ask('eventsRenderFrame', {})) as RenderedFrame
-  for (let looks = 0; looks < 4; looks++) await ask('eventsRenderFrame', { layer: 'front' }) // of videos that the user looks at meanwhile
+  const { png: made } = (await ask('eventsRenderFrame', { kept: true })) as RenderedFrame
+  for (let looks = 0; looks < 4; looks++) await ask('eventsRenderFrame', { layer: 'front', kept: true }) // of videos that the user looks at meanwhile
   const file = { name: 'Happy\tDiwali', ext: 'png', made }
   expect(await ask('eventsSaveFile', file)).toMatchObject({ success: true, filePath: expect.stringMatching(/Happy_Diwali\.png$/) })
   desktop.saveAs = async () => '/nowhere/diwali.png'
