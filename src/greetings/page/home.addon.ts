@@ -4,6 +4,7 @@ import { addTitleIcon, askLater, setBadge, showIcon } from '../../frame/page/tit
 import { openTool } from '../../frame/page/tools.ts'
 import { must } from '../../toolkit/page/ask.ts'
 import { lacks } from '../../toolkit/page/lacks.ts'
+import { once } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { greetingTime, newGreetings } from '../rules/season.ts'
@@ -36,19 +37,19 @@ function showCount(count: number) {
   icon.title = `${count > 0 ? `${count} new festival / event greeting${count > 1 ? 's' : ''}` : title} (Alt+Shift+E)`
 }
 
-function open(id?: number) {
-  if (!isOn || closeWindow) return
-  void openTool(async () => {
-    closeCard?.()
-    const { openGreetingsLayer: openGreetings } = await import('./greetings-window.ts')
-    if (!isOn) return
-    const { closed, close } = openGreetings({ id, seen: () => showCount(0) })
-    closeWindow = close
-    await closed
-    closeWindow = undefined
-    quietly(false)
-  })
-}
+/** Opens the greetings, also over another pop-up. */
+const show = once(async (id?: number) => {
+  if (!isOn) return
+  closeCard?.()
+  const { openGreetingsLayer: openGreetings } = await import('./greetings-window.ts')
+  if (!isOn) return
+  const { closed, close } = openGreetings({ id, seen: () => showCount(0) })
+  closeWindow = close
+  await closed
+  closeWindow = undefined
+  quietly(false)
+})
+const open = (id?: number) => void openTool(() => show(id))
 
 async function check(mayAnnounce: boolean) {
   if (!isOn) return
@@ -83,7 +84,7 @@ async function readSetting() {
   closeWindow?.()
 }
 
-publish({ openCustomerEvents: (id?: unknown) => open(Number(id) || undefined) }) // add-ons may have the id as a text
+publish({ openCustomerEvents: (id?: unknown) => void show(Number(id) || undefined) }) // add-ons may have the id as a text
 
 if (!lacks('greetings')) {
   addEventListener('storage', async ({ key }) => {

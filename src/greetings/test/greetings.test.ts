@@ -66,8 +66,11 @@ test('Home shows new greetings once, and goes on by key; in their window one is 
 
   await press(page, 'Escape')
   await page.waitForFunction(() => !document.querySelector('#ceOverlay'))
+  await press(page, 'Alt+Shift+T')
+  await page.waitForSelector('#tutBack.show')
   await page.evaluate(() => (window as unknown as { openCustomerEvents(id: number): void }).openCustomerEvents(5))
   await page.waitForSelector('.greet-row[data-id="5"][aria-current=true]')
+  expect(await page.$('#tutBack.show')).toBeNull() // it would hide the greeting
   expect(await page.$('.greetings .badge-soft')).toBeNull()
 })
 

@@ -176,6 +176,8 @@ export function openDrawer(first: Catalogue, wantsOwn: boolean) {
   // The tools of the title bar open in place of the drawer. Its own icon closes it.
   const toTool = ({ target }: Event) => (target as Element).closest('#customTitlebar button:not(#tutorialTitlebarBtn)') && closeModal(layer)
   addEventListener('pointerdown', toTool, { signal: ended.signal })
+  // So does what an add-on opens: it would lie below the drawer.
+  addEventListener('show.bs.modal', ({ target }) => target !== layer && closeModal(layer), { signal: ended.signal })
   const closed = openModal(layer).then(() => {
     ended.abort()
     withoutKeys()
