@@ -7,12 +7,17 @@ import { html } from '../../toolkit/rules/html.ts'
 import { tradePage } from '../../trade/page/trade-page.ts'
 
 tradePage.on(opened => {
+  /** Another bill was attached since the scan began. */
+  let isNew = false
   const scan = once(async () => {
     const { scanBill, failed } = await import('./scan-bill.ts')
-    await scanBill(opened).catch((error: Error) => {
-      console.error('AI scan error:', error)
-      return failed(error.message)
-    })
+    do {
+      isNew = false
+      await scanBill(opened).catch((error: Error) => {
+        console.error('AI scan error:', error)
+        return failed(error.message)
+      })
+    } while (isNew)
   })
   the('.supplier-paper').insertAdjacentHTML(
     'beforeend',
@@ -21,6 +26,7 @@ tradePage.on(opened => {
   )
   the('#aiScanBtn').addEventListener('click', () => void scan())
   fileBox.whenChosen(async () => {
+    isNew = true
     if ((await ask('scanReady')).success) await scan() // a company without AI hears nothing: it only keeps the bill with the purchase
   })
 })

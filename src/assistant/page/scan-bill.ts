@@ -47,7 +47,10 @@ async function productsOf(bill: Opened['bill']) {
   return products.length > 0 ? products : bill.lookAgain(look)
 }
 
-/** Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks for one. */
+/**
+ * Has the attached supplier's bill read, lets the user check the result, and fills the purchase with it. If no bill is attached, asks for one. Ends as soon as
+ * another bill is attached.
+ */
 export async function scanBill(opened: Opened) {
   const { bill } = opened
   const url = fileBox.value()
@@ -56,16 +59,18 @@ export async function scanBill(opened: Opened) {
     if (await ui.ask({ title: 'Upload invoice first', text, yes: 'Choose file', no: 'Cancel', icon: 'info' })) fileBox.choose()
     return
   }
+  const replaced = new Promise<undefined>(done => fileBox.whenChosen(() => done(undefined)))
   const ready = await ask('scanReady')
   if (!ready.success) return failed(ready.message)
 
   const isAsset = bill.now.salesType === 1
   const view = showScanning(url, fileBox.file()?.name)
+  const ended = Promise.race([view.cancelled, replaced])
   let review: Review
   try {
     const reading = read(url)
     const shelf = isAsset ? undefined : productsOf(bill).then(products => inPieces(shelfOf(products))) // while the service reads
-    const answer = await Promise.race([reading, view.cancelled])
+    const answer = await Promise.race([reading, ended])
     if (!answer) return
     if (!answer.success) {
       await view.close()
@@ -75,7 +80,7 @@ export async function scanBill(opened: Opened) {
     const shown = view.finish()
     const lines = await linesOf(data, await shelf) // the suppliers come with the products
     review = { data, isAsset, ...(await inPieces(findSupplier(bill.catalogue.customers, data.supplier))), lines }
-    if (!(await Promise.race([shown, view.cancelled]))) return
+    if (!(await Promise.race([ended, shown]))) return
   } finally {
     await view.close()
   }

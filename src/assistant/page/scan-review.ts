@@ -323,6 +323,7 @@ export async function reviewBill<Filled>(
     closeModal(modal)
   })
   modal.addEventListener('hide.bs.modal', event => form.inert && event.preventDefault()) // Esc would lose the date and the last note
+  fileBox.whenChosen(() => closeModal(modal)) // another bill was attached
   const removeKeys = keepsAlt(modal)
   const closed = openModal(modal, { stays: 'beside' }) // a stray press would lose all corrections
   const open = review.supplier && review.supplierHow !== 'suggest' ? rows.find((_row, place) => !lines[place]!.product) : undefined

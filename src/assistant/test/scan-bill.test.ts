@@ -39,6 +39,9 @@ const item = (name: string, qty: number, rate: number, more = {}) => ({ name, hs
 
 test('a photograph fills the purchase; unknown goods and suppliers are entered on the way', async () => {
   const { service, page, text, ...till } = await opened()
+  service.goesWrong('silent')
+  await attach(page, 'wrong-bill.jpg') // while it is read, the right one takes its place
+  await page.waitForSelector('.scanning.show')
   service.says({
     supplier: { name: 'Nandi Mills', gstin: '32AAGFD5540B1ZX', phone: '+91 98450 12345', address: 'Mill Road' },
     invoice_no: 'NM/7',
