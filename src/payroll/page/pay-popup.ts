@@ -121,7 +121,7 @@ export function payPopup({ changed, closed }: { changed: () => unknown; closed: 
   }
 
   const isHistory = () => topModal()?.id === 'payHistoryModal'
-  const removes = () => document.querySelector<HTMLElement>('#payHistoryRows .current [data-action=delete]')
+  const removes = () => topModal()!.querySelector<HTMLElement>('.current [data-action=delete]') // an add-on may open the list over another employee's
   const focusedButton = () => document.activeElement!.closest<HTMLElement>('#payHistoryRows [data-action]')
   /** Moves the cursor to the same button of the payment below or above. Where that button is locked, moves it to "Edit". */
   function moveTo(which: 'nextElementSibling' | 'previousElementSibling') {

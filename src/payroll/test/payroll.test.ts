@@ -112,6 +112,12 @@ test('the wages of a day are corrected, ticked and paid by keys alone, and a par
   await page.waitForSelector('.swal2-popup ::-p-text(Not deleted)')
   await keys('Enter')
   await page.waitForSelector('#payHistoryRows tr.current:last-child [data-action=edit]:focus')
+
+  // An add-on shows somebody else's payments over these.
+  await page.evaluate("void openPayHistory('3', document.querySelector('#payroll_payment_date').value)")
+  await page.waitForSelector('#payHistoryRows .current ::-p-text(810.00)')
+  await keys('Delete')
+  await page.waitForSelector('.swal2-popup ::-p-text(810.00 paid on)')
 })
 
 test('a payment that is typed right after wages were saved waits for the list of payments', async () => {
