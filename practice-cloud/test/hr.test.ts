@@ -45,6 +45,8 @@ test('a row of a list can be changed in part; no two rows share a name, and a ro
   expect((await boot(owner)).departments[0]).toMatchObject({ dept_name: 'Shop floor', descr: 'Ground floor', head_emp_id: floor!.head_emp_id })
   expect(await save('department', { dept_name: 'shop  floor' })).toMatchObject({ message: '"shop floor" already exists' })
   expect(await save('shift', { shift_name: 'Late', start_time: '14:00' })).toMatchObject({ message: 'End is required' })
+  await must('harloSave_desk', { entity: 'shift', row: { shift_name: 'Late', start_time: '14:00', end_time: '22:00' } }) // as in a new form, or all of it was overtime
+  expect((await boot(owner)).shifts.at(-1)).toMatchObject({ grace_min: 10, full_day_min: 480, ot_after_min: 540 })
   const remove = (entity: string, id: number) => ask('harloDelete_desk', { entity, id })
   expect(await remove('department', floor!.id)).toMatchObject({ message: 'This department stays: 14 employees have it' })
   expect(await remove('shift', 1)).toMatchObject({ message: 'This shift stays: it is the default, and 37 employees have no other' })

@@ -6,6 +6,7 @@ import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
+import { startOf } from '../toolkit/rules/record-fields.ts'
 import { done, type Request, type Subsystem } from './answers.ts'
 import { shiftChange } from './hr-attendance.ts'
 import { assetChange, incrementChange, onlyHisPeople } from './hr-growth.ts'
@@ -108,7 +109,8 @@ export const hrLists: Subsystem = {
       const fields = entity.fields as readonly AnyHrField[]
       const id = Number(sent.id) || 0
       const was = id ? await found(db, entity, id) : undefined
-      const row = takenFrom(fields, sent)
+      // What isn't sent begins as in the form: a shift without its minutes would count the whole day as overtime.
+      const row = takenFrom(fields, id ? sent : { ...Object.fromEntries(fields.map(field => [field.name, startOf(field)])), ...entity.begins, ...sent })
       if (unique && unique in row) row[unique] = plainName(String(row[unique]))
       for (const { name, label, required, kind } of fields) {
         if (required && (id ? name in row : true) && !row[name]) throw new Refusal(`${label} is required`)

@@ -78,6 +78,10 @@ type Start<Value> =
 /** A field of the record `R`. The compiler sees to it that its box gives what the record's type says. */
 export type Field<R> = { [Name in keyof R & string]: AnyField<Name, R[Name]> & Start<R[Name]> }[keyof R & string]
 
+/** Returns what a new record has in this field, until somebody changes it. */
+export const startOf = ({ kind, start, options }: AnyField) =>
+  start !== undefined ? start : kind === 'choice' ? (options?.[0]?.value ?? '') : kind === 'switch' || kind === 'amount' ? 0 : ''
+
 /** Returns the record without spaces around its texts. */
 export const trimmed = <R extends object>(record: R) =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])) as R
