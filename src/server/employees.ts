@@ -45,7 +45,8 @@ const hasPhone = async (db: Database, phone: string, but = 0) =>
   (await db.query('SELECT id FROM emp_mas WHERE phone = ? AND id <> ? AND del_flag = 0', phone, but)).length > 0
 
 async function store(db: Database, sent: Request, id?: number) {
-  const record = { emp_name: plainName(String(sent.emp_name ?? '')), phone: String(sent.phone ?? '').trim(), address: String(sent.address ?? '').trim() }
+  const address = sent.address === undefined ? undefined : String(sent.address ?? '').trim() // an employee changed without it keeps it
+  const record = { emp_name: plainName(String(sent.emp_name ?? '')), phone: String(sent.phone ?? '').trim(), address }
   if (!record.emp_name || !record.phone) throw new Refusal('Name & Phone required')
   if (await hasPhone(db, record.phone, id)) throw new Refusal('Phone already exists')
   if (!id) return db.insert('emp_mas', record)

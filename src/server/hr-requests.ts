@@ -164,7 +164,7 @@ export const hrRequests: Subsystem = {
       const where = { emp_id: employee, lt_id: lt_id || 0, year: year || Number(today(new Date()).slice(0, 4)), del_flag: 0 }
       const type = (await leaveTypes(db)).find(({ id }) => id === where.lt_id)
       if (!type?.is_paid) throw new Refusal('Unpaid leave has no balance')
-      const changes = { opening: opening || 0, adjusted: adjusted || 0, remarks: text(remarks) }
+      const changes = { opening, adjusted, remarks: remarks && text(remarks) } // what isn't sent stays
       if (!(await db.update('harlo_leave_balance', where, changes))) await db.insert('harlo_leave_balance', { ...where, ...changes })
       return done()
     },
