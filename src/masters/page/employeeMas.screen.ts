@@ -2,6 +2,7 @@
 import { guardEditDelete } from '../../organisation/page/gate.ts'
 import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { publish } from '../../toolkit/page/publish.ts'
 import { recordForm } from '../../toolkit/page/record-form.ts'
 import { trueOrWhy } from '../../toolkit/page/record-life.ts'
 import { type RecordPage, recordPage } from '../../toolkit/page/record-page.ts'
@@ -180,5 +181,12 @@ const page: RecordPage<Employee> = recordPage<Employee, Entered>({
   filled: employee => void (editing = employee),
 })
 the('#phone').setAttribute('inputmode', 'tel')
+publish({
+  loadEmployees: page.reload,
+  saveManual: page.forAddOns.save,
+  editEmployee: page.forAddOns.edit,
+  deleteEmployee: page.forAddOns.remove,
+  downloadTemplate: sheets.template,
+})
 await page.reload()
 await page.openNamed()
