@@ -260,3 +260,14 @@ test('a student who has moved to a new class can be corrected on a page that was
   await page.waitForSelector('#customerQuickModal.show')
   expect(await text('#q_class_id')).toBe(String(class_id))
 })
+
+test('a student can be corrected after goods on the bill were', async () => {
+  const { page, press, student, fee } = await openDesk()
+  await student('Aarav Rao')
+  await fee('School Bag')
+  await page.evaluate('editBillingItem(0)')
+  await page.keyboard.press('Escape')
+  await page.waitForSelector('#productQuickModal', { hidden: true })
+  await press('Alt+Q')
+  await page.waitForSelector('#customerQuickModal.show')
+})

@@ -89,7 +89,7 @@ export function partyPopup({
   const isStudent = cus_cat === student
   const form = partyForm({
     prefix: ids.prefix,
-    boxIds: ids.boxes,
+    boxIds: { batch_id: 'student_batch_id', ...ids.boxes }, // the pop-up for goods has a `q_batch_id`, too
     labels: words?.labels,
     order: onlyBoxes ?? usualOrder,
     needs,
