@@ -9,6 +9,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { today } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, sumOf } from '../../toolkit/rules/inr.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import { printAgain, printSaved } from './fee-receipts.ts'
 
 /** The names of all students who were in the list since the page opened, by their ids. Who has paid all is in the list no more. */
@@ -82,7 +83,7 @@ publish({
     mode: 'cash' | 'bank',
     remarks?: string,
   ) {
-    const bills = paid.map(({ acc_id, amount, inv_num }) => ({ id: acc_id, amount: Number(amount) || 0, number: inv_num }))
+    const bills = paid.map(({ acc_id, amount, inv_num }) => ({ id: acc_id, amount: readAmount(amount) ?? 0, number: inv_num }))
     const sum = sumOf(bills.map(({ amount }) => amount))
     const [in_cash, in_bank] = mode === 'bank' ? [0, sum] : [sum, 0]
     return printSaved({ group, bills, name: names.get(Number(student)) ?? '', entry_date, in_cash, in_bank, remarks: remarks ?? '', settles: true })
