@@ -4,6 +4,7 @@ import { salesPage } from '../../billing/page/sales-page.ts'
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { atEnd } from '../../toolkit/page/lifetime.ts'
+import { openForAddOn } from '../../toolkit/page/modals.ts'
 import { followNotice, latestNotice } from '../../toolkit/page/notices.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -40,7 +41,7 @@ openers.unshift({
 })
 
 salesPage.on(({ bill, payment }) => {
-  publish({ __offlineSo: true, OfflineSO: { load: () => load(bill), open: openOfflineOrders } })
+  publish({ __offlineSo: true, OfflineSO: { load: () => load(bill), open: () => openForAddOn('offlineOrdersModal', openOfflineOrders) } })
 
   let wantsNormal = false
   bill.wanted.on(async isWanted => {

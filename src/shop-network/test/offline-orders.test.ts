@@ -93,9 +93,9 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
   expect(pc.said).toEqual([expect.stringContaining(folder)])
 })
 
-test('a kept line without an MRP gets that of its product, also where prices include GST, and one without amounts isn’t free', () => {
+test('a kept line without an MRP gets that of its product, also where prices include GST, and one without amounts isn’t free, with numbers as texts, too', () => {
   const salt = { id: 8, prod_name: 'Tata Salt 1 kg', prod_price: 28, mrp: 30, cgst: 0, sgst: 0 } as unknown as Product
-  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: 8, qty: 2, prod_price: 28 }] } as unknown as OfflineOrder
+  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: '8', qty: '2', prod_price: '28' }] } as unknown as OfflineOrder
   expect(linesForBill(wholeOrder(order), { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 30, amount: 56, totalAmount: 56 }])
 })
 
