@@ -3,6 +3,7 @@ import type { Database } from '../books/database.ts'
 import { heads } from '../books/heads.ts'
 import { isWorking } from '../hr/rules/boot.ts'
 import { employeeChoices } from '../masters/rules/employee.ts'
+import { counted } from '../toolkit/rules/counted.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { type Answer, done, namedIn, type Request, type Subsystem, type User } from './answers.ts'
@@ -111,7 +112,7 @@ function keeping({ word, table, name, used, key }: Master): [save: Answer, remov
     async ({ id }, { db }) => {
       const found = await named(db, Number(id))
       const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${used} = ?`, found[key])
-      if (users.length > 0) throw new Refusal(`${users.length} of your employees have this ${word}`)
+      if (users.length > 0) throw new Refusal(`${counted(users.length, 'employee')} ${users.length === 1 ? 'has' : 'have'} this ${word}`)
       await db.update(table, { id: found.id }, { del_flag: 1 })
       return done(await jobData(db))
     },
