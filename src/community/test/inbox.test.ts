@@ -3,10 +3,11 @@ import { practiceCloud } from '../../../practice-cloud/cloud.ts'
 import { openScreen } from '../../test/open-screen.ts'
 import { sendFrom } from './two-companies.ts'
 
+const item = { name: 'Soap', hsn: '3401', uom: 'PCS', qty: 2, rate: 100, amount: 200, tax_percent: 18 } as never
+
 test('a bill that is accepted and left for later leaves the older inbox, and waits on the Purchase page', async () => {
   const cloud = await practiceCloud()
-  const item = { name: 'Soap', hsn: '3401', uom: 'PCS', qty: 2, rate: 100, amount: 200, tax_percent: 18 }
-  await sendFrom(cloud, 'NIVRA1', 'SLT/7', [item as never])
+  await sendFrom(cloud, 'NIVRA1', 'SLT/7', [item])
   const { page, origin } = await openScreen('inbox', { company: 'NIVRA2', cloud })
   await page.waitForSelector('#communityBadge:not([hidden])')
   await page.click('#communityBellBtn')
@@ -32,4 +33,17 @@ test('on a page without a menu, the older inbox lists bills too; another script 
   cloud.misbehave('communityRespondTxn_desk', { status: 200, success: true }, 1)
   await page.evaluate(`__communityRespond('${id}', 'reject')`)
   expect(await page.$eval('#communityInboxBody', body => body.textContent)).toBe('No new shared entries.')
+})
+
+test('of two bills that are accepted at the same moment, the user is asked about each', async () => {
+  const cloud = await practiceCloud()
+  for (const number of ['SLT/7', 'SLT/8']) await sendFrom(cloud, 'NIVRA1', number, [item])
+  const { page } = await openScreen('inbox', { company: 'NIVRA2', cloud })
+  await page.click('#communityBellBtn')
+  await page.waitForSelector('#communityInboxBody .feed-row::-p-text(SLT/7)')
+  const ids = await page.$$eval('#communityInboxBody [data-action=accept]', buttons => buttons.map(button => Number((button as HTMLElement).dataset.id)))
+  await page.evaluate(`${JSON.stringify(ids)}.forEach(id => void __communityRespond(id, 'accept'))`)
+  await page.locator('::-p-text(Later)').click()
+  await expect.poll(() => page.evaluate(() => JSON.parse(sessionStorage.nivra_community_prefill).txn_id)).toBe(ids[1])
+  await page.waitForSelector('::-p-text(Open Purchase entry)')
 })
