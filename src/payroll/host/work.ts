@@ -8,7 +8,7 @@ import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeTemplate } from '../../toolkit/host/workbooks.ts'
 import type { Day } from '../../toolkit/rules/calendar.ts'
 import { compareMoney, roundMoney } from '../../toolkit/rules/inr.ts'
-import { isUnknown, Refusal, trueWhenDone } from '../../toolkit/rules/operations.ts'
+import { type ApiReply, isUnknown, Refusal, trueWhenDone } from '../../toolkit/rules/operations.ts'
 import { templateOf } from '../../toolkit/rules/sheet-import.ts'
 import { type Filled, payroll, type WagesPayment } from '../operations.ts'
 import { payrollSheet } from '../rules/payroll-sheet.ts'
@@ -86,7 +86,7 @@ export function payrollWork(
     if (!force && Date.now() - (runs.get(company) ?? 0) < QUIET_MS) return { enabled: null, created: [], throttled: true }
     runs.set(company, Date.now())
     const row = payroll.runPayrollAutoFill
-    const reply = await cloud.send(row, { today: day })
+    const reply = await cloud.send(row, { today: day }).catch((): ApiReply => ({ message: 'Network error' })) // nobody is logged in
     if (row.done(reply)) return row.answer(reply as never) ?? { created: [] } // some servers send no list when nothing was filled
     runs.delete(company)
     return { created: [], error: reply.message || 'Server not reachable' }

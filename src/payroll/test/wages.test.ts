@@ -8,6 +8,7 @@ import { heads } from '../../books/heads.ts'
 import type { Page } from '../../shell/windows.ts'
 import { addDays, monthStart, today, weekday } from '../../toolkit/rules/calendar.ts'
 import { wagesOfDay } from '../host/save-wages.ts'
+import { payrollWork } from '../host/work.ts'
 import { netOf } from '../rules/wages.ts'
 
 const day = '2026-12-19'
@@ -133,6 +134,12 @@ test('wages that are due are filled in once, like the last ones', async () => {
   expect([...(await paid(second)), ...(await paid(now))]).toEqual(await paid(monthStart(now)))
   expect((await must('payrollAutoInfo')).data.log).toMatchObject([{ payroll_date: second, emp_count: 2 }, { payroll_date: first }])
   expect(await disagreements(db)).toEqual([])
+})
+
+test('a fill that failed because nobody was logged in doesn’t hold up the next one', async () => {
+  const host = { cloud: { send: () => Promise.reject(new Error('Not logged in')) }, session: { getSecureCode: () => '' } }
+  const { payrollAutoRun } = payrollWork(host as never, undefined as never, (await openTill()).openSaves())
+  for (let time = 0; time < 2; time++) expect(await payrollAutoRun({ today: day }, page)).toEqual({ created: [], error: 'Network error' })
 })
 
 test('a schedule without days fills in wages on Mondays, or on the 1st', async () => {
