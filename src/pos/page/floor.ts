@@ -8,6 +8,7 @@ import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
 import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys, consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
+import { isAsking } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { arrangedAreas, cardsOf, fitsFilter, floorRows, floorSummary, type OwnParty, type Pill, rupee, takeaway } from '../rules/floor.ts'
@@ -70,7 +71,7 @@ let over: (() => void) | undefined
 const box = () => the<HTMLInputElement>('#floorSearch', element)
 const cards = () => [...element!.querySelectorAll<HTMLElement>('.areas:not([hidden]) :is(.table-card, .takeaway), .waiter-card')]
 /** True when the floor is open and no message covers it. */
-const isFree = () => isOpen && !topModal()
+const isFree = () => isOpen && !topModal() && !isAsking()
 
 const start = html`<button type="button" class="takeaway"><i class="bi bi-bag"></i><b>Takeaway / Parcel Order</b><span class="muted">Direct counter sale without assigning a table</span><b class="act">Start</b></button>`
 
@@ -298,7 +299,7 @@ export const floor = {
   follow(now: FloorDoes) {
     does = now
     draw()
-    if (isOpen && !over && !topModal()) focusQuietly(box())
+    if (isFree() && !over) focusQuietly(box())
   },
   /** Hides the bill because the floor will open in a moment. What is typed meanwhile isn't lost. */
   expect() {
@@ -327,7 +328,7 @@ export const floor = {
     }
     over?.()
     draw()
-    if (!topModal()) focusQuietly(box())
+    if (isFree()) focusQuietly(box())
     void look()
   },
   close() {

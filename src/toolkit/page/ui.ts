@@ -78,10 +78,14 @@ const look: SweetAlertOptions = {
 /** The library would read these as markup, but they may contain names of parties or goods. */
 const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inputLabel'] as const
 
+/** Where the cursor was before the message. One that takes the place of another leads back there, too. */
+let cursor: Element | null = null
+
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   for (const label of labels) if (options[label]) options[label] = escaped(options[label])
   isCareful = options.focusCancel ?? false
-  const cursor = placeToReturn()
+  const here = placeToReturn()
+  if (!swal.getPopup()?.contains(here)) cursor = here
   const target = topModal() ?? document.body // a modal keeps the focus inside itself
   const answered = swal.fire<T>({ ...look, target, titleText: title, ...options } as SweetAlertOptions) // names stand in titles, too: as text
   ignoreSecondClick()
@@ -91,7 +95,7 @@ async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   ignoreSecondClick()
   keysChanged()
   // The kit would put it back a moment later, and take it from where the screen wants it by then.
-  if (cursor instanceof HTMLElement) focusQuietly(cursor)
+  if (cursor instanceof HTMLElement && !isOpen(swal)) focusQuietly(cursor)
   return answer
 }
 

@@ -53,6 +53,19 @@ test('a question over a pop-up gets the keys, and the pop-up stays open', async 
   expect([await answers(page), await page.$eval('#popup', popup => popup.matches('.show'))]).toEqual(['false;', true])
 })
 
+test('a message that takes the place of another one gets the keys, and leads back to where the cursor was before both', async () => {
+  const { page } = await openScreen('boxes')
+  await page.focus('#next')
+  await page.$eval('#secret', button => {
+    for (let press = 0; press < 2; press++) (button as HTMLElement).click()
+  })
+  await expect.poll(() => answers(page)).toBe('undefined;')
+  await page.keyboard.type('ab')
+  await page.keyboard.press('Enter')
+  await gone(page)
+  expect([await answers(page), await focused(page), await page.$eval('#next', box => (box as HTMLInputElement).value)]).toEqual(['undefined;ab;', 'next', ''])
+})
+
 test("Esc doesn't remove the cover while something runs that must not be interrupted", async () => {
   const { page } = await openScreen('boxes')
   await page.click('#cover')
