@@ -1,7 +1,7 @@
 // The QR posters of tables: shows one of them, or saves all of them in a folder.
 import { ask } from '../../toolkit/page/ask.ts'
 import { known } from '../../toolkit/page/known.ts'
-import { once } from '../../toolkit/page/once.ts'
+import { once, onceForEach } from '../../toolkit/page/once.ts'
 import { publish } from '../../toolkit/page/publish.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -33,8 +33,7 @@ async function agreesTo({ url }: OrderQr) {
   return isMeant
 }
 
-/** Shows the poster of a table. `canManage`: the user may make a code if there is none yet. */
-export const openTableQr = once(async (table: Named, canManage: boolean) => {
+const showPoster = async ([table, canManage]: [Named, boolean]) => {
   const { qr, poster } = await ui.busy('Preparing QR…', async () => {
     const qr = await ask('fetchTableQr', { table_id: table.id, generate: canManage })
     return { qr, poster: qr.token && (await posterOf(qr, table)) }
@@ -54,7 +53,10 @@ export const openTableQr = once(async (table: Named, canManage: boolean) => {
       return false
     },
   })
-})
+}
+const shown = onceForEach(([{ id }, canManage]: [Named, boolean]) => `${id} ${canManage}`, showPoster)
+/** Shows the poster of a table, in place of another one. `canManage`: the user may make a code if there is none yet. */
+export const openTableQr = (table: Named, canManage: boolean) => shown([table, canManage])
 
 /** Asks for a folder and saves the posters of all active tables there. */
 export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
