@@ -5,6 +5,7 @@ import { fileName, jsonFile } from '../../core/host/json-file.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { few } from '../../toolkit/rules/counted.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { roundMoney, roundQuantity, trimmedRupees } from '../../toolkit/rules/inr.ts'
 import { answerOf, both, isUnknown } from '../../toolkit/rules/operations.ts'
 import type { Origin, OriginTable } from '../../trade/host/origins.ts'
@@ -55,21 +56,23 @@ const sentOf = ({ items }: Pick<Booking, 'items'>) => {
 function sendOrders({ folder, session, cloud }: Pick<Host, 'folder' | 'session' | 'cloud'>) {
   const file = () =>
     jsonFile<Record<number, Sent>>(join(folder, 'room-service', `${fileName(session.getSecureCode() ?? '')}.json`), found => typeof found === 'object')
-  return async (id: number): Promise<Ticket> => {
-    const user = cloud.asNow()
-    const read = async () => sentOf((await user.must(booking.hotelBookingGet, id)) ?? { items: [] })
-    const kept = file()
-    const lost = kept.read()?.[id]
-    const before = lost ?? (await read())
-    kept.write({ ...kept.read(), [id]: before })
-    const reply = await user.send(booking.hotelBookingKot, id)
-    const after = lost || reply.status === undefined ? await read() : undefined
-    const { [id]: _told, ...others } = kept.read() ?? {}
-    kept.write(others)
-    const refused: Ticket = { success: false, message: reply.message ?? '' }
-    if (!after) return answerOf(booking.hotelBookingKot, reply, refused)
-    const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: roundQuantity(qty - (before[name] ?? 0)) } : []))
-    return items.length > 0 || both(reply) ? { success: true, items } : refused
+  const inOrder = inTurn() // two windows at once would both print the same dishes
+  return (id: number) => {
+    const [user, kept] = [cloud.asNow(), file()]
+    return inOrder(async (): Promise<Ticket> => {
+      const read = async () => sentOf((await user.must(booking.hotelBookingGet, id)) ?? { items: [] })
+      const lost = kept.read()?.[id]
+      const before = lost ?? (await read())
+      kept.write({ ...kept.read(), [id]: before })
+      const reply = await user.send(booking.hotelBookingKot, id)
+      const after = lost || reply.status === undefined ? await read() : undefined
+      const { [id]: _told, ...others } = kept.read() ?? {}
+      kept.write(others)
+      const refused: Ticket = { success: false, message: reply.message ?? '' }
+      if (!after) return answerOf(booking.hotelBookingKot, reply, refused)
+      const items = Object.entries(after).flatMap(([name, qty]) => (qty > (before[name] ?? 0) ? { name, qty: roundQuantity(qty - (before[name] ?? 0)) } : []))
+      return items.length > 0 || both(reply) ? { success: true, items } : refused
+    })
   }
 }
 

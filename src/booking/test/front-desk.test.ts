@@ -209,6 +209,12 @@ test('a booking and a kitchen ticket whose answers got lost are made once', asyn
   reads = Number.POSITIVE_INFINITY
   await db.update('hotel_booking_item', { booking_id: id }, { qty: 6 })
   expect(await work.hotelBookingKot(id)).toMatchObject({ success: true, items: [{ qty: 4 }] })
+  await db.update('hotel_booking_item', { booking_id: id }, { qty: 7 })
+  cloud.misbehave('hotelBookingKot_desk', 'far', 1)
+  cloud.log.length = 0
+  const first = work.hotelBookingKot(id)
+  await expect.poll(() => cloud.log.at(-1)?.endpoint, { interval: 2 }).toBe('hotelBookingKot_desk')
+  expect(await Promise.all([first, work.hotelBookingKot(id)])).toMatchObject([{ items: [{ qty: 1 }] }, { items: [] }]) // from another window
 
   const { tot_amt } = await read(id)
   const ask = (_about: string, { title }: { title: string }) => {
