@@ -2,6 +2,7 @@
 import type { SaleBill } from '../../billing/page/sale.ts'
 import { dineInfo } from '../../print/rules/print-payload.ts'
 import { publish } from '../../toolkit/page/publish.ts'
+import { inTurn } from '../../toolkit/rules/in-turn.ts'
 import { floorRows, labelOf, type PartyRow, partyAt, seatAt, type TableVisit } from '../rules/floor.ts'
 import { seatOf } from '../rules/held-order.ts'
 import type { Counter } from './counter.ts'
@@ -26,6 +27,7 @@ function rowOf({ id }: Known, party: Party): PartyRow | undefined {
   return rows && partyAt(dining.now, rows, partyOf(party))
 }
 const withRow = async (table: Known, party: Party, act: (row: PartyRow) => unknown) => {
+  await dining.first()
   const row = rowOf(table, party)
   return row && act(row)
 }
@@ -62,13 +64,20 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
 
   /** Opens the floor over the counter by touch. Other views of the bill have none. */
   const openFloor = () => mode.isOn && floor.open()
+  /** Serves one party after the other: at once, the dishes of both would come on one bill. */
+  const serving = inTurn()
+  /** Resolves when the tables are known, and no waiter is being chosen any more. */
+  async function toTables() {
+    await dining.first()
+    floor.uncover()
+    await new Promise(done => setTimeout(done)) // until that choice has ended
+  }
   let seatings = 0
-  /** Asks for the waiter and seats the bill, at the counter by touch. If the waiter of another table is being chosen, that ends. */
+  /** Asks for the waiter and seats the bill, at the counter by touch. */
   async function seatGuests(id: number, party?: Party) {
     if (!mode.isOn) return
     const own = ++seatings
-    floor.uncover()
-    await new Promise(done => setTimeout(done)) // until the other choice has ended
+    await toTables()
     if (own === seatings) await seating.seatGuests(Number(id), partyOf(party))
   }
 
@@ -111,13 +120,17 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       },
       showWaiterFor: ({ id }: Known, party?: Party) => seatGuests(id, party),
       /** Seats the bill at this table, and asks for the waiter. */
-      startOnTable(id: number, party?: Party) {
+      async startOnTable(id: number, party?: Party) {
+        if (!dining.isAvailable) await dining.first() // once the tables are known, the bill has its own at once
         const row = rowOf({ id }, party)
         const isThere = seat()?.tableId === row?.table.id && seat()?.partyNo === row?.party
         if (row && !isThere) tables.sit({ ...seatAt(row, null), ...(guests() && { soSync: guests() }) })
         return seatGuests(id, party)
       },
-      openHoldKey: (holdKey: string) => seating.openOrder(holdKey),
+      async openHoldKey(holdKey: string) {
+        await toTables()
+        await seating.openOrder(holdKey)
+      },
       refreshBar: () => bill.change({ seat: seat() && { ...seat()! } }),
       partyLabel: (table: { table_name: string }, party?: Party) => labelOf(dining.now, table, partyOf(party)),
       pricePerItem: () => dining.extraOn(bill.now),
@@ -137,10 +150,11 @@ export function publishTables(bill: SaleBill, counter: () => Counter) {
       pin: () => pinOf(guests()?.visitId),
       openVisit: (table: Known, party?: Party) => withRow(table, party, async row => (await openForPhones(row)) && openFloor()),
       /** Puts the guests' order on the bill, unless it is there already, and asks for their waiter. */
-      pickVisit: (visit: TableVisit, table: Known) =>
-        withRow(table, visit.party_no, async row => {
-          const isHere = guests()?.visitId === visit.visit_id
-          if (isHere || (await serveGuests(bill, { ...row, visit }))) await seatGuests(row.table.id, row.party)
+      pickVisit: (given: TableVisit, table: Known) =>
+        withRow(table, given.party_no, async row => {
+          const visit = { ...given, visit_id: Number(given.visit_id), so_mas_id: Number(given.so_mas_id) } // servers may give ids as texts
+          const isHere = await serving(async () => guests()?.visitId === visit.visit_id || serveGuests(bill, { ...row, visit }))
+          if (isHere) await seatGuests(row.table.id, row.party)
           else if (!visit.so_mas_id || bill.now.lines.length === 0) openFloor()
         }),
       holdFields: () => (guests() ? { soSync: structuredClone(guests()) } : {}),

@@ -219,7 +219,8 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
   await press(page, 'Alt+5')
   expect(await page.$('#own')).not.toBeNull()
   for (const waiter of ['Suresh', 'Ravi Shetty']) {
-    await page.evaluate(`void TableQrPos.pickVisit(${JSON.stringify({ visit_id, so_mas_id, party_no: 1 })}, { id: ${table_id} })`)
+    for (const asked of [visit_id, String(visit_id)])
+      void page.evaluate(`void TableQrPos.pickVisit(${JSON.stringify({ visit_id: asked, so_mas_id, party_no: 1 })}, { id: ${table_id} })`)
     await serve(waiter)
     await expect.poll(bar).toContain(waiter)
     expect(await lines()).toEqual(['2 Masala Dosa']) // the second time only the waiter changes
