@@ -19,7 +19,7 @@ export function takeStoredVisit(): VisitOfOrder | undefined {
   const left = sessionStorage.getItem(KEY)
   sessionStorage.removeItem(KEY)
   try {
-    return left ? JSON.parse(left) : undefined
+    return left ? JSON.parse(left, (name, value) => (/_(id|no)$/.test(name) ? Number(value) : value)) : undefined // add-ons may leave ids as texts
   } catch {
     return undefined
   }

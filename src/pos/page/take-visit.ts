@@ -9,7 +9,7 @@ import { mode } from './mode.ts'
 import { seating } from './tables.ts'
 
 let visit = takeStoredVisit()
-/** True until the bill is at its table. */
+/** True until the bill is at its table. Its waiter may still be chosen then. */
 export const isVisitPending = () => visit !== undefined
 
 /**
@@ -28,7 +28,7 @@ export async function takeVisit(bill: SaleBill) {
     const rows = floorRows(dining.now).find(({ table }) => table.id === table_id)
     if (!rows) return
     linkToGuests(bill, partyAt(dining.now, rows, party_no || 1), visit_id, so_mas_id)
-    await seating.seatGuests(rows.table.id, party_no || 1)
+    void seating.seatGuests(rows.table.id, party_no || 1)
   } finally {
     visit = undefined
   }

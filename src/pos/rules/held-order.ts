@@ -210,7 +210,9 @@ const contactOf = ({ walkinName, walkinPhone, walkinAddr }: HeldOrder): Contact 
 export function seatOf({ tableId, tableName = '', partyNo, waiterId = null, waiterName = '', soSync }: Partial<Seat>): Seat | null {
   if (!tableId) return null
   const seat = { tableId: Number(tableId), tableName, partyNo: Number(partyNo) || 1, waiterId, waiterName }
-  return soSync ? { ...seat, soSync: { ...soSync, synced: { ...soSync.synced } } } : seat // add-ons may leave out `synced`
+  if (!soSync) return seat
+  const { visitId, soMasId, synced } = soSync // add-ons may leave out `synced`, and give ids as texts
+  return { ...seat, soSync: { visitId: Number(visitId), soMasId: Number(soMasId), synced: { ...synced } } }
 }
 
 /** Returns what a held order sets on the bill, except customer and lines: note, discount, table, date and so on. `today`: the date if the order has none. */

@@ -264,9 +264,9 @@ test('guests’ order that is over when it is converted to a bill doesn’t swit
   expect(await page.evaluate('PosMode.isActive()')).toBe(false)
 
   // Add-ons can seat a bill there, too.
-  await page.evaluate('PosFloor.onResume({ tableId: 1, soSync: { visitId: 1, soMasId: 9 } })')
+  await page.evaluate('PosFloor.onResume({ tableId: 1, soSync: { visitId: "1", soMasId: 9 } })')
   expect(await page.evaluate('PosFloor.canHold()')).toBe(true)
-  expect(await page.evaluate('PosFloor.holdFields()')).toMatchObject({ tableName: 'T1-A', soSync: { synced: {} } })
+  expect(await page.evaluate('PosFloor.holdFields()')).toMatchObject({ tableName: 'T1-A', soSync: { visitId: 1, synced: {} } })
   await page.evaluate('PosFloor.afterHold()')
   expect(await page.evaluate('PosFloor.holdFields()')).toEqual({})
 })
