@@ -2,6 +2,7 @@
 
 import type { Party } from '../../masters/operations.ts'
 import { toldApart } from '../../masters/page/told-apart.ts'
+import { lostOr } from '../../masters/page/why-unsaved.ts'
 import { classAndRoll } from '../../masters/rules/party.ts'
 import { ask, must, Unanswered } from '../../toolkit/page/ask.ts'
 import { focusQuietly } from '../../toolkit/page/controls.ts'
@@ -283,7 +284,7 @@ const save = once(async () => {
       const edu_bill_id = now.edu_bill_id || plan || 0
       return ask('saveJoinStudent', { edu_bill_id, inv_date: day('inv_date').value, cron_date: day('cron_date').value, ...asked(), students: rows })
     })
-    if (!success) return tellNotSaved(message)
+    if (!success) return tellNotSaved(lostOr(message))
     isChanged = false // also when the plan can't be read again
   } catch (error) {
     if (!(error instanceof Unanswered)) throw error
