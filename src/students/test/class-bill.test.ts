@@ -86,7 +86,7 @@ test('students from a workbook are entered only once when the answer got lost', 
   ])
 })
 
-test('a wrong fee sheet whose answer got lost can be deleted and made again', async () => {
+test('a fee sheet whose answer got lost is found; a wrong one can be deleted and made again', async () => {
   const { cloud, db, must, openSaves } = await openTill({ company: 'NIVRA4' })
   const { generateEduBill } = studentsWork({ save: async () => undefined }, openSaves())
   const stud_id = await db.insert('cus_mas', { cus_name: 'Tara Kulkarni', cus_cat: 3, class_id: 8, batch_id: 2 })
@@ -99,14 +99,18 @@ test('a wrong fee sheet whose answer got lost can be deleted and made again', as
   const nobody = { class_id: 8, batch_id: 2, acd_id: 2, inv_date: '2026-12-24', cron_date: '2026-12-24', students: [] }
   await expect(generateEduBill(nobody, page)).rejects.toThrow('No student') // the server's words
   cloud.misbehave('generateEduBill_desk', 'lost', 1)
+  await expect(bill(1100)).rejects.toThrow('may have been saved')
+  expect(await bill(1100)).toMatchObject({ success: true }) // it is found
+  const remove = async () => {
+    const [wrong] = await db.query<{ id: number }>('SELECT MAX(id) AS id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
+    await must('markInvoiceDeletededu_desk', { invoiceId: wrong!.id })
+  }
+  await remove()
+  cloud.misbehave('generateEduBill_desk', 'lost', 1)
   await expect(bill(1000)).rejects.toThrow('may have been saved')
-  const [wrong] = await db.query<{ id: number }>('SELECT id FROM edu_bill_mas WHERE cus_id = ?', stud_id)
-  await must('markInvoiceDeletededu_desk', { invoiceId: wrong!.id })
+  await remove()
   await bill(900)
   expect(await db.query('SELECT grand_tot_amt FROM edu_bill_mas WHERE cus_id = ? AND del_flag = 0', stud_id)).toEqual([{ grand_tot_amt: 900 }])
-  cloud.misbehave('generateEduBill_desk', 'lost', 1)
-  await expect(bill(800)).rejects.toThrow('may have been saved')
-  expect(await bill(800)).toMatchObject({ success: true }) // a right one is found
 })
 
 /** A school whose years begin on 1 June, with a desk that bills as its page does. */
