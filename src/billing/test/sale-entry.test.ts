@@ -284,6 +284,7 @@ test('when a line is removed by voice or an add-on, what is half typed there or 
   await typeAndRemove(0)
   await at('#productSearch')
   expect(await quantities()).toEqual([1, 1])
+  await page.evaluate('renderBillingTable()') // as add-ons do after each change
   await typeAndRemove(1)
   await at('[data-index="0"][data-field=qty]')
   await page.focus('#productSearch')

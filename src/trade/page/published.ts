@@ -67,7 +67,7 @@ export function showWritten(bill: Bill, lines: BillingItem[], changes: Partial<B
   bill.change({ ...changes, lines })
   if (bill.now.lines !== lines) return
   for (const [place, line] of lines.entries()) Object.assign(held[place]!, line)
-  bill.now.lines = held
+  bill.change({ lines: held })
 }
 
 /** Puts the bill on the window for other makers' add-ons. */

@@ -26,6 +26,7 @@ export function lineTracks() {
       const gone = before.filter(line => !here.has(line))
       const come = now.filter(line => !there.has(line))
       const isSame = gone.length === come.length && gone.every(({ id }, place) => id === come[place]!.id)
+      for (const line of come) became.delete(line) // a line that was gone and is back stands for itself again
       for (const [place, line] of gone.entries()) {
         if (isSame) became.set(line, come[place]!)
         else became.delete(line)

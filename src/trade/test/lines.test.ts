@@ -39,6 +39,12 @@ test('a line that is being worked on is found again, whatever else comes, goes a
   const moved = [priced[2]!, { ...priced[1]!, qty: 2 }]
   tracks.changed(priced.slice(1), moved)
   expect([first, twin, last].map(line => tracks.placeOf(moved, line!))).toEqual([-1, 1, 0])
+
+  // An add-on's line comes back in place of its copy. Then the add-on takes it out of the list itself.
+  const copies = moved.map(line => ({ ...line }))
+  tracks.changed(moved, copies)
+  tracks.changed(copies, moved)
+  expect(tracks.placeOf([], moved[0]!)).toBe(-1)
 })
 
 test('while a bill is being saved its figures stay; what came meanwhile counts only if the save fails', () => {
