@@ -51,8 +51,25 @@ export async function withBusyButton<T>(button: HTMLButtonElement | null | undef
 /** True when the period is longer than a month. */
 const isLonger = (fromDate: string, toDate: string) => fromDate.slice(0, 7) !== toDate.slice(0, 7)
 
-/** Downloads the return, and returns the message for the user. */
-const makeFile = once(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null): Promise<Parameters<typeof ui.alert>> => {
+/**
+ * Returns `work` as a function that shows the message which `work` returns. A second call does nothing while `work` runs, but the next file can be made while
+ * the user still reads.
+ */
+export function telling<Args extends unknown[]>(work: (...args: Args) => Promise<Parameters<typeof ui.alert>>) {
+  const run = once(work)
+  return async (...args: Args) => {
+    const message = await run(...args)
+    if (message) await ui.alert(...message)
+  }
+}
+
+/**
+ * Downloads the GSTR-1 return of a period as a file for the GST portal, and tells the user what it holds and lacks. Without valid dates, a GSTIN or documents
+ * there is no file, and the user is told why. `button` shows that the work is going on.
+ */
+export const exportRange = telling(async (fromDate: string, toDate: string, button?: HTMLButtonElement | null) => {
+  if (!fromDate || !toDate) return ['Select dates', 'Please select both From Date and To Date.']
+  if (fromDate > toDate) return ['Check dates', 'From Date cannot be after To Date.']
   try {
     const file = await withBusyButton(button, () => readReturn(fromDate, toDate))
     const { gstin, fp } = file
@@ -74,17 +91,6 @@ const makeFile = once(async (fromDate: string, toDate: string, button?: HTMLButt
     return ['JSON export failed', error instanceof Error ? error.message : String(error), 'error']
   }
 })
-
-/**
- * Downloads the GSTR-1 return of a period as a file for the GST portal, and tells the user what it holds and lacks. Without valid dates, a GSTIN or documents
- * there is no file, and the user is told why. `button` shows that the work is going on. Meanwhile a second call does nothing.
- */
-export async function exportRange(fromDate: string, toDate: string, button?: HTMLButtonElement | null) {
-  if (!fromDate || !toDate) return ui.alert('Select dates', 'Please select both From Date and To Date.')
-  if (fromDate > toDate) return ui.alert('Check dates', 'From Date cannot be after To Date.')
-  const message = await makeFile(fromDate, toDate, button)
-  if (message) await ui.alert(...message)
-}
 
 // A button with `data-gstr1-json` makes the file for the days of the boxes that it names.
 document.addEventListener('click', event => {
