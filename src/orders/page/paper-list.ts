@@ -36,16 +36,14 @@ async function payloadOf<Saved extends SavedPaper>(
   const [paper, { org_gst }] = await Promise.all([withNamedAssets(paperAsBill(saved, id, inclusive)), must('getOrganisation')])
   const untaxed = !hasGst(org_gst)
   const bill = untaxed && docType === 'DC' ? withoutTaxes(paper) : paper // a proforma keeps the taxes that it offered
-  const lists = isFullySent(saved)
-    ? undefined
-    : await (fees
-        ? must('getBillingDataedu', { inv_date: bill.inv_date })
-        : cachedFirst('getBillingData', { inv_date: bill.inv_date }, undefined, 'getBillingData'))
+  const readLists = () =>
+    fees ? must('getBillingDataedu', { inv_date: bill.inv_date }) : cachedFirst('getBillingData', { inv_date: bill.inv_date }, undefined, 'getBillingData')
+  const lists = isFullySent(saved) ? undefined : await readLists()
   const content = saleFromSaved(bill, lists, untaxed)
-  const mrps = new Map(lists?.products.map(({ id, mrp }) => [id, mrp]))
+  const lacksMrp = docType === 'DC' && bill.salesType === 0 && bill.items.some(({ mrp }) => !mrp) // as when it was made of a purchase
+  const mrps = new Map(lacksMrp ? (lists ?? (await readLists())).products.map(({ id, mrp }) => [id, mrp]) : [])
   /** Returns the MRP to print. Where a line was saved without one, a challan shows that of the product, and a proforma none. */
-  const mrpOf = (line: BillingItem, place: number) =>
-    docType === 'DC' ? line.mrp || (bill.salesType === 0 && mrps.get(line.id)) || 0 : bill.items[place]!.mrp || 0
+  const mrpOf = (line: BillingItem, place: number) => (docType === 'DC' ? line.mrp || mrps.get(line.id) : bill.items[place]!.mrp) || 0
   content.lines = content.lines.map((line, place) => ({ ...line, mrp: mrpOf(line, place) }))
   // Old documents don't say whether their prices include GST. Their saved amounts may be of the other mode than the one in which they now open and print.
   const isModeAssumed = inclusive !== pricesIncludeGst(saved, !usual)

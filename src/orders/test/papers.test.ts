@@ -76,12 +76,14 @@ test('a saved challan can be corrected only as a challan, printed as it was, and
   await page.waitForSelector('#reportTableBody [data-rk]') // the page leads back to the list
   expect([sent('generateInvoice_desk'), sent('saveDC')]).toMatchObject([[], [{ invoiceId: 3, items: [{ qty: 5 }, {}, {}] }]])
 
-  // The product's GST rates have changed since, but not those on the paper.
+  // The product's GST rates have changed since, but not those on the paper. A line that was saved without an MRP, as from a purchase, has the product's.
   await db.update('prod_mas', {}, { cgst: 14, sgst: 14 })
+  await db.update('dup_det', { bill_mas_id: 3 }, { mrp: 0 })
   await choose('Print')
   await printed(2)
   const { subtotal, cgst, roundedGrandTotal } = payloads[0]!.totals
   expect(payloads[1]!.totals).toMatchObject({ subtotal, cgst, roundedGrandTotal })
+  expect(payloads[1]!.items[0]!.mrp).toBe(545)
 
   await db.update('dup_mas', { id: 3 }, { eway_bill_no: '1810' })
   await page.reload()
