@@ -51,7 +51,7 @@ publish({
       image: CanvasImageSource,
       width: number,
       height: number,
-      rotation: number,
+      rotation = 0,
       ...[x, y, w, h, mode]: [left: number, top: number, width: number, height: number, mode: 'cover' | 'contain']
     ) => drawInto(brushFor(on), { image, width, height, rotation }, { x, y, w, h }, mode),
   },
