@@ -146,8 +146,9 @@ export function bookingWizard(desk: Desk, view: PhotoViewer, { closed, openFacil
     /** Opens the booking that waited for an advance. False when there is none. */
     resume() {
       const kept = parked.take()
-      if (!kept?.roomId) return false
-      steps.start({ ...begun(desk.room(kept.roomId)), ...kept, cus: desk.guest(kept.cus?.id) ?? kept.cus ?? null })
+      const roomId = Number(kept?.roomId) // add-ons may leave it as a text
+      if (!kept || !roomId) return false
+      steps.start({ ...begun(desk.room(roomId)), ...kept, roomId, cus: desk.guest(kept.cus?.id) ?? kept.cus ?? null })
       return true
     },
     mayClose,
