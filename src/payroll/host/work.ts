@@ -3,6 +3,7 @@ import type { WorkOf } from '../../core/host/dispatcher.ts'
 import type { Host } from '../../core/host/host.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { unopened } from '../../shell/desktop/desktop.ts'
+import type { Page } from '../../shell/windows.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeTemplate } from '../../toolkit/host/workbooks.ts'
@@ -38,7 +39,7 @@ function payment(unfinished: Unfinished) {
   const paidOn = async (cloud: UserCloud, { emp_id, payroll_date }: WagesPayment) =>
     (await cloud.must(payroll.getPayrollPaymentList, { date: payroll_date })).find(row => row.emp_id === emp_id)?.paid ?? 0
   const contentOf = ({ entry_date, in_cash, in_bank }: WagesPayment) => content(entry_date, in_cash, in_bank)
-  return savedOnce(
+  const save = savedOnce(
     unfinished,
     'payrollPayment',
     {
@@ -71,6 +72,9 @@ function payment(unfinished: Unfinished) {
       }),
     },
   )
+  // Add-ons may name only the way in which they pay.
+  return ({ in_cash, in_bank, org_bank_id, ...asked }: WagesPayment, from: Page) =>
+    save({ ...asked, in_cash: in_cash || 0, in_bank: in_bank || 0, org_bank_id: org_bank_id || 0 }, from)
 }
 
 /** Returns the functions that answer payroll's operations on this PC, such as saving a day's wages or copying employees from the staff app. */

@@ -205,7 +205,7 @@ test('a typed day and Enter lead to the first box of that day, and what is typed
   expect(await date()).toBe(day)
 
   // Half a salary would fit twice into what is pending, so a payment whose answer was lost must be saved once.
-  const payment = { emp_id: 3, payroll_date: day, entry_date: day, in_cash: 500, in_bank: 0, org_bank_id: 1 }
+  const payment = { emp_id: 3, payroll_date: day, entry_date: day, in_cash: 500 } // an add-on's
   cloud.misbehave('savePayrollPayment', 'lost', 1)
   for (let press = 0; press < 2; press++) await host.ask('savePayrollPayment', payment, windows.main)
   const paid = async () => (await wagesPayments(cloud.books(), 'h.emp_id = 3 AND h.pay_date = ?', day)).map(({ in_cash }) => in_cash)
