@@ -63,6 +63,7 @@ export function billChoice({ words, side, bills: readBills, billText, catalogue,
     upLeaves: true,
     nothing: 'No Match',
     eager: true,
+    ...(side === 0 && { whole: true }), // two suppliers can have the same number
     pick(bill) {
       billBox.select()
       choose({ invoiceId: bill.id, customerId: 0 })
