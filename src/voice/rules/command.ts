@@ -138,7 +138,7 @@ export const resultSchema = fixed({
 const isOneOf = <Key extends string>(keys: readonly Key[], key: unknown): key is Key => keys.includes(key as Key)
 
 /** "Rs. 1,500" is 1500. */
-const numberIn = (said: string) => Number.parseFloat(said.replace(/[a-z]\.|[^\d.-]/gi, ''))
+const numberIn = (said: string) => Number.parseFloat(said.replace(/[\p{L}\p{M}]\.|[^\d.-]/gu, ''))
 
 function read(key: unknown, said: string) {
   if (isOneOf(numberKeys, key)) return numberIn(said)

@@ -11,7 +11,7 @@ test('What the service writes in short is read as it was said', () => {
   const cases: [[string, string][], object][] = [
     [[], {}],
     [[['qty', '2.5 kg'], ['price', '₹1,500'], ['mrp', 'two']], { qty: 2.5, price: 1500 }],
-    [[['price', 'Rs. 1,500'], ['mrp', 'Rs.45.50']], { price: 1500, mrp: 45.5 }],
+    [[['price', 'Rs. 1,500'], ['mrp', 'Rs.45.50'], ['amount', 'रु. 500']], { price: 1500, mrp: 45.5, amount: 500 }],
     [[['row', '#3'], ['choice', '-1']], { row: 3, choice: -1 }],
     [[['row', '2.0'], ['all_rows', 'Yes'], ['per_unit', 'no']], { row: 2, all_rows: true, per_unit: false }],
     [[['payment_mode', 'Cash'], ['text', ' NULL '], ['date', ' ']], { payment_mode: 'cash' }],
