@@ -142,7 +142,8 @@ export function listMarkup<Row>(columns: readonly Column<Row>[], options: ListTa
       const [one, many] = counts ?? ['entry', 'entries']
       const all = grouped(count)
       const entries = `${all} ${count === 1 ? one : many}`
-      const [top, bottom] = isWhole ? [1, count] : count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
+      const ends = isWhole ? [1, count] : count > 0 ? [numberAt(first) + Number(isLine(visible[first]!)), numberAt(end - 1)] : []
+      const [top, bottom] = ends.map(place => grouped(place))
       const showing =
         count > 0 &&
         ((isLong && !isWhole) || (counts && pages === 1)
