@@ -12,7 +12,7 @@ import { html } from '../../toolkit/rules/html.ts'
 import type { Option } from '../../toolkit/rules/record-fields.ts'
 import { type HrRight, type ScreenName, screenAt } from '../../toolkit/rules/screens.ts'
 import { type Boot, type HrEmployee, isWorking } from '../rules/boot.ts'
-import { type HrField, lists } from '../rules/entities.ts'
+import { type EntityName, type HrField, lists } from '../rules/entities.ts'
 import { holds, rightsOf } from '../rules/roles.ts'
 import { readAhead } from './first-read.ts'
 import './frame-keys.ts' // runs before this file waits for the server
@@ -128,12 +128,27 @@ export const fieldsWith = <R extends object>(fields: readonly HrField<R>[], valu
     return { ...field, options: [...(none ? [{ value: empty, text: none }] : []), ...listed] } as typeof field
   })
 
+/**
+ * Asks the server for an add-on: `await Harlo.api('harloList', { entity: 'job' })`. A failure is thrown, with its `message` and `status`. The user reads it in a
+ * note, unless the add-on is `quiet`; that the session has ended is always said.
+ */
+async function api(name: string, payload: object = {}, { quiet = false } = {}) {
+  try {
+    if (!/^harlo[A-Za-z]+$/.test(name)) throw new Unanswered('Bad Harlo call')
+    return await must(name as 'harloList', payload as { entity: EntityName })
+  } catch (error) {
+    if (error instanceof Unanswered && !quiet && error.status !== 401) ui.toast(error.message || 'Something went wrong', 'error')
+    throw error
+  }
+}
+
 /** What add-ons may ask about HR. The employee master calls `refreshBoot` when it runs in a frame within HR. */
 publish({
   Harlo: {
     get boot() {
       return boot
     },
+    api,
     refreshBoot,
     can,
     emp: employee,

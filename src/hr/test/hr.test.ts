@@ -58,6 +58,32 @@ test('while HR can’t be read it says that the session has ended, and its keys 
   await page.waitForFunction(() => location.pathname === '/home')
 })
 
+test('an add-on asks HR’s server, and a failure is told unless the add-on is quiet', async () => {
+  const { page, cloud } = await open('hr_org', owner)
+  await arrives(page, '/hr_org')
+  const ask = (name: string, quiet = false) =>
+    page.evaluate(
+      async (name, quiet) => {
+        const { Harlo } = window as unknown as { Harlo: { api(name: string, payload: object, how: object): Promise<{ dept_name: string }[]> } }
+        return Harlo.api(name, { entity: 'department', filter: { id: 1 } }, { quiet }).then(
+          rows => rows.map(({ dept_name }) => dept_name),
+          ({ message, status }) => [message, status],
+        )
+      },
+      name,
+      quiet,
+    )
+  expect(await ask('harloList')).toEqual(['Shop floor'])
+  cloud.misbehave('harloList_desk', 'refuse')
+  expect(await ask('harloList', true)).toEqual(['The server refused this request', null])
+  expect(await ask('harlo_list')).toEqual(['Bad Harlo call', null])
+  await says(page, 'Bad Harlo call')
+  expect(await page.$('::-p-text(The server refused this request)')).toBeNull()
+  cloud.misbehave('harloList_desk', 401, 1)
+  expect(await ask('harloList', true)).toEqual(['Session expired', 401])
+  await says(page, 'Your NIVRA session has ended. Please log in again.')
+})
+
 test('an employee opens only pages that they may see; a login without a role in HR is told whom to ask', async () => {
   const { page } = await open('hr_payslips', employee) // there is no such page
   await arrives(page, '/hr_myspace')

@@ -69,8 +69,8 @@ export async function askPatiently<K extends keyof Operations & string>(name: K,
 
 /** Thrown by `must` when the server doesn't answer or refuses. Its message is for the user. */
 export class Unanswered extends Error {
-  /** The server refuses this user the answer. */
-  isRefused = false
+  /** Why the server refuses this user the answer: 401 when the login has ended, 403 without the right to it. */
+  status?: number
   /** The server doesn't know the operation: trying again is no use. */
   isUnknown = false
   /** The server refuses this for good. If false, it gave no answer, or can't do it now. */
@@ -79,6 +79,10 @@ export class Unanswered extends Error {
   isLost = false
   /** The user has read the message already. Set it on an error that is thrown on after that. */
   isTold = false
+  /** The server refuses this user the answer. */
+  get isRefused() {
+    return this.status !== undefined
+  }
   /** The message, or what to do when the server gave none: never empty. */
   get reason() {
     return this.message || 'Please try again.'
@@ -100,7 +104,7 @@ export async function mustPatiently<K extends keyof Operations & string>(name: K
 
 function answerIn(outcome: Outcome) {
   const { answer, failed, refusedWith, isUnknown = false, saysNo = false, isLost = false } = outcome
-  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { isRefused: refusedWith !== undefined, isUnknown, saysNo, isLost })
+  if (failed !== undefined) throw Object.assign(new Unanswered(failed), { status: refusedWith, isUnknown, saysNo, isLost })
   return answer
 }
 
