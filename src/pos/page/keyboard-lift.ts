@@ -70,7 +70,7 @@ export function installLift() {
     const scroller = popup ?? scrollerOf(target)
     if (!scroller) return
     // The buttons of a high pop-up stay in sight above the keyboard: the box must be above them.
-    const buttons = Number.parseFloat(getComputedStyle(scroller).scrollPaddingBottom) || 0
+    const buttons = popup?.querySelector<HTMLElement>('.modal-footer, .form-foot')?.offsetHeight ?? 0
     const covered = target.getBoundingClientRect().bottom + buttons - seen
     if (covered > 0) scroller.scrollTop += Math.ceil(covered)
   }

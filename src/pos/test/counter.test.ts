@@ -664,7 +664,7 @@ test('a guest whom the front desk has entered since the order began can be chose
 })
 
 test('a tapped box stays above the keyboard of the screen and in sight; the counter comes down when that is closed', async () => {
-  const { page } = await openCounter()
+  const { page, tap } = await openCounter()
   await page.setViewport({ width: 1366, height: 768, hasTouch: true })
   await page.waitForSelector('.dish')
   await page.tap('#posNote')
@@ -691,4 +691,13 @@ test('a tapped box stays above the keyboard of the screen and in sight; the coun
     return document.elementFromPoint(x + 9, bottom - 3) !== box
   }
   expect(await page.$eval('#q_opening_debit', isCovered)).toBe(false) // by the button that saves
+
+  await page.setViewport({ width: 640, height: 600, hasTouch: true })
+  await page.reload()
+  await tap('Masala Dosa')
+  await page.keyboard.press('F8')
+  await page.waitForSelector('#accountingModal.show #cashInput:focus')
+  await page.tap('#accountingModal .pay-second input')
+  await page.waitForFunction(() => document.querySelector<HTMLElement>('#accountingModal')!.style.paddingBottom !== '')
+  expect(await page.$eval('#accountingModal .pay-second input', isCovered)).toBe(false) // by two rows of buttons
 })
