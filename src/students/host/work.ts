@@ -2,6 +2,7 @@ import type { UserCloud } from '../../core/host/cloud.ts'
 import { fees } from '../../fees/operations.ts'
 import type { Documents } from '../../print/host/documents.ts'
 import { unopened } from '../../shell/desktop/desktop.ts'
+import type { Page } from '../../shell/windows.ts'
 import { savedOnce } from '../../toolkit/host/saved-once.ts'
 import type { Unfinished } from '../../toolkit/host/unfinished.ts'
 import { writeTemplate } from '../../toolkit/host/workbooks.ts'
@@ -13,8 +14,6 @@ import { studentSheet } from '../rules/student-sheet.ts'
 
 /** The student by whose bill the class's bills are found again. A request of an add-on may name none: the server says what is wrong with it. */
 const first = ({ students: [pupil] }: ClassBill) => pupil ?? { stud_id: 0, net_total: 0 }
-/** The day of the bills. Add-ons may give only one of the two. */
-const dayOf = ({ cron_date, inv_date }: ClassBill) => cron_date || inv_date
 const text = (day: string, student: number, amount: unknown) => JSON.stringify([day.slice(0, 10), Number(student), Number(amount)])
 
 /** Names the students who were billed otherwise than the sheet says now: "Asha Rao (₹ 1,000.00, now ₹ 900.00)" */
@@ -34,8 +33,8 @@ async function differing(cloud: UserCloud, sent: ClassBill, { class_id, batch_id
  * Returns the handler that bills a whole class; a second try doesn't bill it twice. A class is billed wholly or not at all: the bill of its first student shows
  * whether the request has arrived.
  */
-const classOnce = (unfinished: Unfinished) =>
-  savedOnce(
+function classOnce(unfinished: Unfinished) {
+  const save = savedOnce(
     unfinished,
     'classFees',
     {
@@ -44,17 +43,17 @@ const classOnce = (unfinished: Unfinished) =>
       amount: ({ students }) => sumOf(students.map(({ net_total }) => net_total)),
       form: ({ class_id, batch_id }) => `${class_id} ${batch_id}`,
       how: ['confirm_paid'],
-      isAlone: (sent, asked) => dayOf(sent) === dayOf(asked),
+      isAlone: (sent, asked) => sent.cron_date === asked.cron_date,
       async stays(cloud, sent, asked) {
         const others = few(await differing(cloud, sent, asked), 10)
         return `The class was billed as it was sent first.${others && ` These students differ: ${others}. Correct their bills in the Fees Report.`}`
       },
       /** True when the sheet's bill was deleted: a wrong sheet is deleted, and made again. */
       isGone: async (cloud, invoiceId) => (await cloud.must(fees.getInvoiceById_edu, { invoiceId })) === null,
-      contentOf: asked => text(dayOf(asked), first(asked).stud_id, roundToRupee(first(asked).net_total)),
+      contentOf: asked => text(asked.cron_date, first(asked).stud_id, roundToRupee(first(asked).net_total)),
       async like(cloud: UserCloud, asked: ClassBill) {
         const { stud_id } = first(asked)
-        const listed = await cloud.must(fees.getInvoiceReportedu, { fromDate: dayOf(asked), toDate: dayOf(asked), customerId: stud_id })
+        const listed = await cloud.must(fees.getInvoiceReportedu, { fromDate: asked.cron_date, toDate: asked.cron_date, customerId: stud_id })
         return listed
           .filter(({ del_flag }) => !del_flag)
           .map(({ id, inv_date, grand_tot_amt, created_at }) => ({ id, at: created_at ?? undefined, holds: text(inv_date, stud_id, grand_tot_amt) }))
@@ -62,6 +61,9 @@ const classOnce = (unfinished: Unfinished) =>
     },
     students.generateEduBill,
   )
+  // Add-ons may leave out the day of the bills where it is that of the receipt.
+  return (asked: ClassBill, from: Page) => save({ ...asked, cron_date: asked.cron_date || asked.inv_date }, from)
+}
 
 /** Returns the host's operations for students. `generateEduBill` bills a class. `downloadStudentTemplate` saves an empty workbook for new students. */
 export const studentsWork = ({ save }: Pick<Documents, 'save'>, unfinished: Unfinished) => ({
