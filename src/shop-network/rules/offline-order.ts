@@ -5,6 +5,7 @@ import { isWalkIn } from '../../masters/rules/party.ts'
 import { type Day, indiaDay, isDay, startYear, yearLabel } from '../../toolkit/rules/calendar.ts'
 import { roundMoney } from '../../toolkit/rules/inr.ts'
 import type { ShopServer } from '../../toolkit/rules/notices.ts'
+import { readAmount } from '../../toolkit/rules/read-amount.ts'
 import type { Catalogue, SavedBill } from '../../trade/operations.ts'
 import type { BillState } from '../../trade/rules/bill-state.ts'
 import type { BillingItem } from '../../trade/rules/line.ts'
@@ -96,7 +97,7 @@ function wholeLine(kept: OrderLine) {
   const number = (name: string) => /^(prod|batch)_id$/.test(name) || typeof unsaidOfLine[name as keyof typeof unsaidOfLine] === 'number'
   const fields = Object.entries({ ...unsaidOfLine, ...kept })
   return Object.fromEntries(
-    fields.map(([name, value]) => [name, typeof value === 'string' && number(name) ? Number(value) || 0 : value]),
+    fields.map(([name, value]) => [name, typeof value === 'string' && number(name) ? (readAmount(value) ?? 0) : value]),
   ) as unknown as OrderLine
 }
 /** Returns the order with all fields. Older files have only what was sold, and to whom; add-ons may keep an order with its lines alone. */

@@ -94,9 +94,9 @@ test('orders are numbered by user and year; a damaged file is put aside, and no 
 })
 
 test('a kept line without an MRP gets that of its product, also where prices include GST, and one without amounts isn’t free, with numbers as texts, too', () => {
-  const salt = { id: 8, prod_name: 'Tata Salt 1 kg', prod_price: 28, mrp: 30, cgst: 0, sgst: 0 } as unknown as Product
-  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: '8', qty: '2', prod_price: '28' }] } as unknown as OfflineOrder
-  expect(linesForBill(wholeOrder(order), { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 30, amount: 56, totalAmount: 56 }])
+  const salt = { id: 8, prod_name: 'Tata Salt 50 kg', prod_price: 2800, mrp: 3000, cgst: 0, sgst: 0 } as unknown as Product
+  const order = { ...sold, gst_price_mode: 1, items: [{ prod_id: '8', qty: '2', prod_price: '2,800.00' }] } as unknown as OfflineOrder
+  expect(linesForBill(wholeOrder(order), { products: [salt], batches: [] }, false).lines).toMatchObject([{ qty: 2, mrp: 3000, totalAmount: 5600 }])
 })
 
 test('a company whose code gives no file name has no offline orders, and can keep none', async () => {
