@@ -22,13 +22,7 @@ const ofDate =
   <Answer>(tell: (day: Day) => Answer) =>
   (year: number, month: number, date: number) =>
     tell(writtenDay(String(year), month, String(date)))
-publish({
-  IndianCalendar: {
-    panchang: ofDate(panchang),
-    festivalsOn: ofDate(festivalsOn),
-    hasFestivalData: (year: number | string) => hasFestivalData(Number(year)), // like the others, which take texts, too
-  },
-})
+publish({ IndianCalendar: { panchang: ofDate(panchang), festivalsOn: ofDate(festivalsOn), hasFestivalData } })
 
 const now = today(new Date())
 const thisYear = Number(now.slice(0, 4))

@@ -81,10 +81,10 @@ for (const type of Object.keys(known) as Festival['type'][])
   for (const [name, ...days] of known[type]) for (const [place, year] of years.entries()) add(`${year}-${days[place] ?? days[0]}`, { name, type })
 
 /** True for a year whose festivals are listed; in other years only the national days are known. */
-export const hasFestivalData = (year: number) => years.includes(year)
+export const hasFestivalData = (year: number | string) => years.includes(Number(year))
 
 /** Returns the festivals of a day, public holidays first. In years without data only the national days are known. */
 export const festivalsOn = (day: Day): readonly Festival[] =>
-  hasFestivalData(Number(day.slice(0, 4)))
+  hasFestivalData(day.slice(0, 4))
     ? (byDay.get(day) ?? [])
     : national.flatMap(([date, name]): Festival[] => (day.slice(5) === date ? [{ name, type: 'gazetted' }] : []))

@@ -62,7 +62,7 @@ export function indianMonth(month: Day) {
 /** Returns the note below the team's calendar. It says how reliable the festivals of that year are. */
 export function calendarNote(month: Day) {
   const year = month.slice(0, 4)
-  return hasFestivalData(Number(year))
+  return hasFestivalData(year)
     ? 'Panchang computed for 6 AM IST; regional calendars can differ by a day. Islamic festival dates depend on moon sighting.'
     : `Festival list is loaded for 2025–2027 — for ${year} the calendar shows Panchang, Purnima / Amavasya / Ekadashi / Sankranti and fixed national days. Add your own events for any date.`
 }

@@ -33,7 +33,7 @@ async function agreesTo({ url }: OrderQr) {
   return isMeant
 }
 
-const showPoster = async ([table, canManage]: [Named, boolean]) => {
+const show = onceForEach(JSON.stringify, async ([table, canManage]: [Named, boolean]) => {
   const { qr, poster } = await ui.busy('Preparing QR…', async () => {
     const qr = await ask('fetchTableQr', { table_id: table.id, generate: canManage })
     return { qr, poster: qr.token && (await posterOf(qr, table)) }
@@ -53,10 +53,9 @@ const showPoster = async ([table, canManage]: [Named, boolean]) => {
       return false
     },
   })
-}
-const shown = onceForEach(([{ id }, canManage]: [Named, boolean]) => `${id} ${canManage}`, showPoster)
+})
 /** Shows the poster of a table, in place of another one. `canManage`: the user may make a code if there is none yet. */
-export const openTableQr = (table: Named, canManage: boolean) => shown([table, canManage])
+export const openTableQr = (table: Named, canManage: boolean) => show([table, canManage])
 
 /** Asks for a folder and saves the posters of all active tables there. */
 export const saveAllTableQrs = once(async (tables: readonly DiningTable[]) => {
