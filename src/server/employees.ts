@@ -112,7 +112,7 @@ function keeping({ word, table, name, used, key }: Master): [save: Answer, remov
     async ({ id }, { db }) => {
       const found = await named(db, Number(id))
       const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${used} = ?`, found[key])
-      if (users.length > 0) throw new Refusal(`${counted(users.length, 'employee')} ${users.length === 1 ? 'has' : 'have'} this ${word}`)
+      if (users.length > 0) throw new Refusal(`${counted(users.length, 'employee has', 'employees have')} this ${word}`)
       await db.update(table, { id: found.id }, { del_flag: 1 })
       return done(await jobData(db))
     },

@@ -8,7 +8,7 @@ import type { Holiday } from '../hr/rules/entities.ts'
 import { gone, type Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
 import { addDays, type Day, daysFrom, eachDay, isDay, monthEnd, slashedDay, today, weekday, weekdays } from '../toolkit/rules/calendar.ts'
-import { few } from '../toolkit/rules/counted.ts'
+import { counted, few } from '../toolkit/rules/counted.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { done, type Subsystem } from './answers.ts'
 import { type DayFound, type Days, daysBetween, daysIn, employeeIn, type KeptDay, momentNow, monthFor, staffIn } from './hr-days.ts'
@@ -210,7 +210,7 @@ export const shiftChange: Change = {
   async keeps({ is, was }, { db }) {
     if (is || (await listOf<{ id: number }>(db, 'shift'))[0]?.id !== was?.id) return
     const users = (await staffOf(db)).filter(person => isWorking(person) && !person.shift_id).length
-    if (users > 0) throw new Refusal(`This shift stays: it is the default, and ${users} ${users === 1 ? 'employee has' : 'employees have'} no other`)
+    if (users > 0) throw new Refusal(`This shift stays: it is the default, and ${counted(users, 'employee has', 'employees have')} no other`)
   },
   async after({ is, was }, { db }) {
     if (is && was) await keepFormerShift(db, was as never, is as never)

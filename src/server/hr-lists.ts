@@ -4,6 +4,7 @@ import { profileFields } from '../hr/rules/employee.ts'
 import { type AnyHrField, type Entity, type EntityName, entities, entityNamed, fieldsChoosingFrom, lists } from '../hr/rules/entities.ts'
 import type { Who } from '../hr/rules/rights.ts'
 import { holds } from '../hr/rules/roles.ts'
+import { counted } from '../toolkit/rules/counted.ts'
 import { plainName, sameName } from '../toolkit/rules/name-master.ts'
 import { Refusal } from '../toolkit/rules/operations.ts'
 import { startOf } from '../toolkit/rules/record-fields.ts'
@@ -59,7 +60,7 @@ async function useOf(db: Database, { list }: Entity<{ id: number }>, row: Reques
   const profiles = profileFields.filter(({ from }) => from === list)
   for (const { name } of profiles) {
     const users = await db.query(`SELECT p.id FROM emp_profile p JOIN emp_mas e ON e.id = p.emp_id AND e.del_flag = 0 WHERE p.${name} = ?`, value)
-    if (users.length > 0) return users.length === 1 ? '1 employee has it' : `${users.length} employees have it`
+    if (users.length > 0) return `${counted(users.length, 'employee has', 'employees have')} it`
   }
   for (const { table, word, column } of fieldsChoosingFrom(list)) {
     const [user] = await db.find(table, { [column]: value, del_flag: 0 })

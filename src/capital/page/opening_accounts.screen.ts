@@ -120,8 +120,8 @@ const page = openingList<OpeningLedger, 'amount' | 'side', LedgerItem>({
       items.length > 8 && html`<span>… and ${items.length - 8} more</span><span></span>`
     }<b>Total (${items.length})</b><b>₹ ${withTotal(total(items))}</b></div>${
       known > 0 &&
-      html`<span class="warn">⚠ ${known} ${known === 1 ? 'ledger already has' : 'ledgers already have'} an opening.</span><br>The new amount <b>replaces</b> the old figure.`
-    }${carriedWarning(carried > 0 && `${carried} ${carried === 1 ? 'ledger has' : 'ledgers have'}`)}`
+      html`<span class="warn">⚠ ${counted(known, 'ledger already has', 'ledgers already have')} an opening.</span><br>The new amount <b>replaces</b> the old figure.`
+    }${carriedWarning(carried > 0 && counted(carried, 'ledger has', 'ledgers have'))}`
     return { text, warns: known + carried > 0 }
   },
   save: items => ask('saveOpeningAccounts', { kind, entry_date: openingDate.value(), rows: items.map(({ ledger, amount }) => ({ key: ledger.key, amount })) }),

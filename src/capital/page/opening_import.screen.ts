@@ -117,8 +117,8 @@ const page = openingList<OpeningParty, 'debit' | 'credit', PartyItem, PartyLine>
     const { debit, credit } = totalsOf(items)
     const text = html`Date: <b>${dashedDay(openingDate.value())}</b><br>Parties: <b>${items.length}</b><br>Total Debit: <b>₹ ${money(debit)}</b><br>Total Credit: <b>₹ ${money(credit)}</b>${
       known > 0 &&
-      html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'party already has' : 'parties already have'} an opening.</span><br>The new amount <b>replaces</b> the old opening — Debit or Credit, the other side becomes 0.`
-    }${carriedWarning(carried > 0 && `${carried} ${carried === 1 ? 'party has' : 'parties have'}`)}`
+      html`<br><span class="warn">⚠ ${counted(known, 'party already has', 'parties already have')} an opening.</span><br>The new amount <b>replaces</b> the old opening — Debit or Credit, the other side becomes 0.`
+    }${carriedWarning(carried > 0 && counted(carried, 'party has', 'parties have'))}`
     return { text, warns: known + carried > 0 }
   },
   save: items =>

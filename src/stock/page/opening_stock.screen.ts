@@ -97,10 +97,10 @@ const page = openingList<OpeningStockRow, 'qty', Typed, OpeningLine>({
     const carried = items.filter(({ product, qty }) => product.carried && qty > 0).length
     const text = html`Products: ${items.length}<br>Stock value: ₹ ${worth(items.map(({ product, qty }) => ({ product, qty: round3(qty) })))}${
       known > 0 &&
-      html`<br><span class="warn">⚠ ${known} ${known === 1 ? 'product already has' : 'products already have'} opening stock.</span><br>The new quantity will <b>replace</b> the old one (same as editing the product).`
+      html`<br><span class="warn">⚠ ${counted(known, 'product already has', 'products already have')} opening stock.</span><br>The new quantity will <b>replace</b> the old one (same as editing the product).`
     }${
       carried > 0 &&
-      html`<br><span class="warn">⚠ ${carried} ${carried === 1 ? 'product has' : 'products have'} stock carried over from last year.</span><br>The new quantity will be <b>added</b> to it.`
+      html`<br><span class="warn">⚠ ${counted(carried, 'product has', 'products have')} stock carried over from last year.</span><br>The new quantity will be <b>added</b> to it.`
     }`
     return { text, warns: known + carried > 0 }
   },
