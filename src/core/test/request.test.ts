@@ -45,6 +45,8 @@ test('the types of the operations say the forms of what screens and servers are 
   expect(inForm(callForm('getStates'), undefined)).toBeUndefined()
   const typed = { irn: 'a1', ackDate: '9 May' } // an e-invoice that was made elsewhere
   expect(inForm(callForm('print-invoice'), typed)).toEqual(typed)
+  const fromOutside = { customer: { tax_type: null } } // prints IGST, and a 0 would print CGST and SGST
+  expect(inForm(callForm('print-invoice-template2'), fromOutside)).toEqual(fromOutside)
 })
 
 test.each([
