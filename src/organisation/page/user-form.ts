@@ -116,8 +116,8 @@ export function userForm(reload: () => Promise<unknown>) {
     }
     ui.toast(done, 'success', '', 1100)
     show()
-    form.focus() // the next user can be typed while the list is read
-    await reload()
+    form.focus()
+    void reload() // the next user can be typed and saved meanwhile
   })
 
   the('#usrForm').addEventListener('submit', event => {

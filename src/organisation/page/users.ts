@@ -63,7 +63,8 @@ const addType = once(async (name: string) => {
     return void (await failed('Could not create user type', message))
   }
   notice('User type created')
-  await load()
+  if (id) people.types.push({ id, user_type_name: type_name, builtin: false })
+  void load() // the user goes on typing meanwhile
   return { id }
 })
 

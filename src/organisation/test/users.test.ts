@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import type { UserToSave } from '../operations.ts'
 import { userFault } from '../rules/user.ts'
 
@@ -8,7 +9,7 @@ const told = (page: Page, text: string) => page.waitForSelector(`.swal2-popup ::
 /** Waits for a dialog with this text, and answers it by a key. */
 async function answer(page: Page, text: string, key: 'Enter' | 'y' | 'n' = 'Enter') {
   await page.waitForSelector(`.swal2-popup ::-p-text(${text})`, { visible: true })
-  await page.keyboard.press(key)
+  await press(page, key)
   await page.waitForFunction(
     text => !document.querySelector('.swal2-popup')?.textContent?.includes(text) || document.querySelector('.swal2-popup.swal2-hide'),
     {},
@@ -53,7 +54,12 @@ test('only managers see the users, and owners don’t see the permissions', asyn
 })
 
 test('a manager adds a user with a new type and changes another, but can’t change his own type', async () => {
-  const { page, cloud } = await openPeople(2)
+  const { page, cloud, host } = await openPeople(2)
+  const { ask } = host
+  host.ask = async (name, ...given) => {
+    if (name === 'orgUsersList') await new Promise(done => setTimeout(done, 300)) // the user types on meanwhile
+    return ask(name, ...given)
+  }
   const users = () => cloud.books().query("SELECT f_name, mobile, user_type FROM user_mas WHERE username IN ('gita', 'bharat') ORDER BY id")
   await page.click('#usrTypeQuickAdd')
   await page.waitForSelector('.swal2-popup input', { visible: true })
@@ -63,7 +69,7 @@ test('a manager adds a user with a new type and changes another, but can’t cha
   await quiet(page)
   expect(await page.$eval('#usrType', list => (list as HTMLSelectElement).selectedOptions[0]!.text)).toBe('Billing Staff')
   await page.focus('#usrFName')
-  await page.keyboard.type('Gita \n\nph 98450123459\nbharat@nivra.test\ngita\ntill-4321\n')
+  await page.keyboard.type('Gita \n\nph 98450123459\nbharat@nivra.test\ngita\ntill-4321\n', { delay: 10 })
   await answer(page, 'already used by another user')
   await quiet(page)
   await page.$eval('#usrEmail', box => (box as HTMLInputElement).select())
