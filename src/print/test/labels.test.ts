@@ -236,6 +236,10 @@ test('whoever printed labels with a barcode that another counter took first is t
   const press = (id: string) => page.evaluate(id => document.getElementById(id)!.click(), id)
   await press('q_printLabel')
   await page.waitForSelector('#labelPrinter')
+  await page.waitForSelector('#labelNetWeight:focus')
+  await page.keyboard.press('Tab')
+  await page.keyboard.type('05-01-27') // in place of today
+  expect(await page.$eval('#labelPackedOn', box => (box as HTMLInputElement).value)).toBe('05-01-27')
   await page.click('.swal2-confirm')
   await expect.poll(() => printers.sent.length).toBe(1)
   await page.waitForSelector('.swal2-popup', { hidden: true })

@@ -331,6 +331,9 @@ async function form<T>({
         const by = { ArrowDown: 1, ArrowUp: -1 }[event.key]
         const place = options.indexOf(event.target as HTMLButtonElement)
         if (by && place >= 0) options.at((place + by) % options.length)!.focus()
+        // The kit has moved the cursor already, but without selecting what the next box holds, as Tab does elsewhere.
+        const next = document.activeElement
+        if (event.key === 'Tab' && next !== event.target && next instanceof HTMLInputElement) next.select()
         if (event.key !== 'Enter' || !(event.target as Element).matches('select, input')) return
         event.preventDefault() // what it opens isn't answered by the same key
         swal.clickConfirm()
