@@ -37,7 +37,7 @@ const figure = (name: keyof SheetRow & string, head: string) => ({ name, head, k
 
 async function drawSheet({ into, tools, view, isOver }: At) {
   const ym = monthOf(view)
-  tools.innerHTML = html`${monthBox(ym)}<button type="button" class="btn btn-primary" id="export">Save for payroll (Excel)</button>`.text
+  tools.innerHTML = html`${monthBox(ym)}<button type="button" class="btn btn-primary" id="export" data-own-file>Save for payroll (Excel)</button>`.text
   bindMonth(tools)
   // The automatic fill runs first, as it does when Payroll opens. A sheet from before would pay the same days again.
   await ask('payrollAutoRun', { force: true, today: rightDay() })

@@ -133,22 +133,16 @@ const buttons: [way: Way, label: string, title: string, key: string][] = [
   ['share', 'Share', 'Share Excel', ''],
 ]
 
-/** Returns the label of a button, without its key, and the kind of file that it names, such as "excel" for "Export Excel". */
-function readButton(button: Element) {
-  const key = button.querySelector('.key')?.textContent ?? ''
-  const label = button.textContent.replace(key, '').trim()
-  return { key, label, kind: /^(?:(?:export|download) )?(excel|pdf|share)$/i.exec(label)?.[1]?.toLowerCase() }
-}
-
 /**
  * Marks a screen's own buttons for files as those of all lists are marked, by which add-ons of other makers find them. Those without a text under the mouse get
  * their label there.
  */
 function markOwn(button: HTMLElement) {
-  const { label, kind } = readButton(button)
+  const label = button.textContent.replace(button.querySelector('.key')?.textContent ?? '', '').trim()
+  const kind = /^(?:(?:export|download) )?(excel|pdf|share)$/i.exec(label)?.[1]
   if (!kind) return
   button.classList.add('lt-ico')
-  button.dataset.ltIco = kind
+  button.dataset.ltIco = kind.toLowerCase()
   button.title ||= label
   button.ariaLabel ??= button.title
 }
@@ -179,22 +173,32 @@ function addButtons(list: AnyList) {
   })
 }
 
-/** Returns the list with a filter on, or with details shown. Of several, returns the one whose filter was changed last. */
-function arrangedList() {
+/** Returns the list with a filter on, or with details shown. Of several, returns the one beside the `button`, or else the one whose filter was changed last. */
+function arrangedList(button?: Element) {
   const all = isFree() ? arrangedLists() : []
-  return all.find(list => list === latestFiltered) ?? all[0]
+  let around = button ?? document.body
+  const inside = () => all.filter(({ into }) => around.contains(into))
+  while (all.length > 0 && inside().length === 0) around = around.parentElement!
+  return inside().find(list => list === latestFiltered) ?? inside()[0]
 }
 
 /** Exports the filtered list, if there is one. True then: whatever else the key or the button does must not happen. */
-function exportFiltered(way: Way) {
-  const list = arrangedList()
+function exportFiltered(way: Way, button?: Element) {
+  const list = arrangedList(button)
   if (!list) return false
   void exportList(list, way)
   return true
 }
 
-/** The kinds of files by the keys that buttons show, or by their labels. */
-const ways: { [named: string]: Way } = { 'ALT+E': 'xlsx', 'ALT+D': 'pdf', excel: 'xlsx', pdf: 'pdf' }
+/** Returns the kind of file that a button exports, by its texts and names. Undefined for other buttons, such as "Import Excel" or "offer.pdf". */
+function exportedBy(button: HTMLElement): Way | undefined {
+  const { textContent, title, ariaLabel, id, className, dataset } = button
+  const texts = [textContent, (button as HTMLInputElement).value, title, ariaLabel].join(' ')
+  if (/import|upload|sample|template|print|share|\.(pdf|xlsx?)\b/i.test(texts)) return
+  const names = [texts, id, className, dataset.kbd, button.getAttribute('onclick')].join(' ')
+  const isPdf = /pdf/i.test(names)
+  if (/excel|xlsx?\b/i.test(names) !== isPdf) return isPdf ? 'pdf' : 'xlsx'
+}
 
 /**
  * Adds buttons and keys to every list on the page. They save the list as a workbook or PDF, or copy it for a chat. Where a screen has buttons of its own for
@@ -216,10 +220,11 @@ export function installListFiles() {
   document.addEventListener(
     'click',
     event => {
-      const button = (event.target as Element).closest('#page button:not([data-file], [data-own-file], td *)')
-      const { key = '', kind = '' } = button ? readButton(button) : {}
-      const way = ways[key] ?? ways[kind]
-      if (way && exportFiltered(way)) event.stopImmediatePropagation()
+      const button = (event.target as Element).closest<HTMLElement>('#page :is(button, a, [role=button], [type=button], .btn)')
+      const way = button && !button.matches('[data-file], [data-own-file], td *, th *') && exportedBy(button)
+      if (!way || !exportFiltered(way, button)) return
+      event.preventDefault()
+      event.stopImmediatePropagation()
     },
     { capture: true },
   )

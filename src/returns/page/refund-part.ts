@@ -17,7 +17,7 @@ export function refundPart({ kind, refund: pay, print }: RefundedProfile): Retur
   let popup: ReturnType<typeof refundPopup>
   return {
     take: { id: 'takeReturnBtn', says: 'Take Return' },
-    tool: html`<button type="button" class="btn btn-quiet" id="downloadReturnPdfBtn">Download Return Copy</button>`,
+    tool: html`<button type="button" class="btn btn-quiet" id="downloadReturnPdfBtn" data-own-file>Download Return Copy</button>`,
     columns: refundedColumns,
     fixed: ['returnDate'],
     idIn: 'editReturn',

@@ -59,7 +59,7 @@ test('conditions narrow a list, its sums follow, and its file has the rows that 
   expect(await numbers(page)).toEqual([bill!.inv_num])
 
   // An add-on's own button saves what the filter leaves, too.
-  await page.evaluate("document.querySelector('#page').insertAdjacentHTML('afterbegin', '<button id=theirs>Download PDF</button>')")
+  await page.evaluate(`document.querySelector("#page").insertAdjacentHTML("afterbegin", "<a id=theirs href=home title='Export to PDF'>⬇</a>")`)
   await page.click('#theirs')
   await expect.poll(() => desktop.asked.map(([, how]) => how)).toContainEqual(expect.objectContaining({ name: 'Sales_Invoices_Filtered.pdf' }))
 
