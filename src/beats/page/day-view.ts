@@ -15,7 +15,7 @@ const stateOfRun = ({ date, plan }: TodaysRun, { today }: DayState['meta']) =>
 export const tabOf = (run: TodaysRun, { run: onShow, meta }: DayState) => {
   const { visited, not_available, total } = run.summary
   const says = [`${visited + not_available}/${total} done`, stateOfRun(run, meta)[0], ...(run.scheduled ? [] : ['extra'])]
-  return html`<button type="button" class="tab${run === onShow && ' active'}" aria-pressed="${run === onShow}" data-beat="${run.beat_id}">${run.beat_name}<small>${says.join(' · ')}</small></button>`
+  return html`<button type="button" class="tab${run === onShow && ' active'}" aria-pressed="${String(run === onShow)}" data-beat="${run.beat_id}">${run.beat_name}<small>${says.join(' · ')}</small></button>`
 }
 
 const tile = (name: string, value: unknown) => html`<div><dt>${name}</dt><dd>${value}</dd></div>`

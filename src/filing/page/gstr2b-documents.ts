@@ -23,7 +23,7 @@ export const documentsMarkup = html`<div class="filters" id="docFilters"><div cl
 <section class="report-list" id="documents"></section>`
 
 const tabButton = (name: string, label: string, count: number | undefined, isOn: boolean) =>
-  html`<button type="button" class="tab ${isOn && 'active'}" data-tab="${name}" aria-pressed="${isOn}">${label}${count !== undefined && html` <b>${grouped(count)}</b>`}</button>`
+  html`<button type="button" class="tab ${isOn && 'active'}" data-tab="${name}" aria-pressed="${String(isOn)}">${label}${count !== undefined && html` <b>${grouped(count)}</b>`}</button>`
 
 /** The row with the sum of each column of amounts. */
 function totalRow(all: readonly Column<ShownRow>[], rows: readonly ShownRow[]): Markup {

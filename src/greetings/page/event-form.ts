@@ -41,7 +41,7 @@ export function openEventForm(event: Greeting & { event_date: Day }, saved: (eve
 
   function drawFrames() {
     picker.innerHTML =
-      html`${frameStyles.map(({ id, name, hint }) => html`<button type="button" data-style="${id}" aria-pressed="${id === style}"><span class="still">${swatch(id, colour.value)}</span>${name}<small class="hint">${hint}</small></button>`)}`.text
+      html`${frameStyles.map(({ id, name, hint }) => html`<button type="button" data-style="${id}" aria-pressed="${String(id === style)}"><span class="still">${swatch(id, colour.value)}</span>${name}<small class="hint">${hint}</small></button>`)}`.text
     for (const swatch of box.querySelectorAll<HTMLElement>('[data-colour]')) swatch.ariaPressed = String(swatch.dataset.colour === colour.value.toLowerCase())
   }
   box.addEventListener('click', ({ target }) => {

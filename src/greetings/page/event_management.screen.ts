@@ -63,7 +63,7 @@ function cell(day: Day, stop: Day) {
     events.length > 0 && 'filled',
   ]
   const { paksha, name } = its.tithi
-  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === stop ? 0 : -1}" aria-pressed="${day === panel.openDay()}">
+  return html`<button type="button" data-day="${day}" class="${marks.filter(Boolean).join(' ')}" title="${dayHelp(its, events)}" tabindex="${day === stop ? 0 : -1}" aria-pressed="${String(day === panel.openDay())}">
 <span><b>${Number(day.slice(8))}</b>${moon?.icon}</span><div><small>${paksha === 'Shukla' ? '☽' : '☾'} ${paksha} ${name}</small><small>${its.national.day} ${its.national.month}</small></div>
 ${chips.slice(0, SHOWN).map(({ text, look }) => html`<em class="chip ${look}">${text}</em>`)}${chips.length > SHOWN && html`<em class="chip">+${chips.length - SHOWN} more</em>`}</button>`
 }

@@ -50,13 +50,13 @@ const section = (name: string, content: Markup) => html`<section aria-label="${n
 function choicesOf({ event, media, org, mediaBase }: OnShow, offered: Greeting) {
   const files = offered.media ?? []
   const tile = (one: Media, at: number) =>
-    html`<button type="button" class="thumb" data-place="${at}" aria-pressed="${one === media}" title="${isVideo(one) ? 'Video' : 'Photo'}">${mediaTile(one, mediaBase, html`<span>▶ VIDEO</span>`)}</button>`
+    html`<button type="button" class="thumb" data-place="${at}" aria-pressed="${String(one === media)}" title="${isVideo(one) ? 'Video' : 'Photo'}">${mediaTile(one, mediaBase, html`<span>▶ VIDEO</span>`)}</button>`
   const style = ({ id, name, hint }: (typeof frameStyles)[number]) =>
-    html`<button type="button" data-style="${id}" aria-pressed="${id === event.frame_style}" title="${hint}"><span class="still">${frameMarkup({ event: { ...event, frame_style: id, description: '' }, org })}</span>${name}${id === offered.frame_style && html`<mark>RECOMMENDED</mark>`}</button>`
+    html`<button type="button" data-style="${id}" aria-pressed="${String(id === event.frame_style)}" title="${hint}"><span class="still">${frameMarkup({ event: { ...event, frame_style: id, description: '' }, org })}</span>${name}${id === offered.frame_style && html`<mark>RECOMMENDED</mark>`}</button>`
   const own = offered.frame_color ?? ''
   const swatches = !own || colours.includes(own.toLowerCase()) ? colours : [own, ...colours]
   const swatch = (colour: string) =>
-    html`<button type="button" data-colour="${colour}" aria-pressed="${colour.toLowerCase() === event.frame_color?.toLowerCase()}" title="${colour}" style="--ground:${colour}"></button>`
+    html`<button type="button" data-colour="${colour}" aria-pressed="${String(colour.toLowerCase() === event.frame_color?.toLowerCase())}" title="${colour}" style="--ground:${colour}"></button>`
   return html`${files.length > 1 && section('Photo or video', html`<div class="greet-media">${files.map(tile)}</div>`)}
       ${section('Frame', html`<div class="greet-styles">${frameStyles.map(style)}</div>`)}${section('Colour', html`<div class="greet-colours">${swatches.map(swatch)}</div>`)}`
 }

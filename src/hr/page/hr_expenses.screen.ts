@@ -28,7 +28,7 @@ function offers({ into, view }: At, text: string, form: () => Promise<boolean>, 
   const now = order.find(status => status === view.st) ?? ''
   into.innerHTML = html`<div class="hr-filters"><div class="tabs" role="group" aria-label="Status">${order.map(
     status =>
-      html`<button type="button" class="tab ${status === now && 'active'}" aria-pressed="${status === now}" data-status="${status}">${filters[status]}</button>`,
+      html`<button type="button" class="tab ${status === now && 'active'}" aria-pressed="${String(status === now)}" data-status="${status}">${filters[status]}</button>`,
   )}</div><div class="head-tools"><span class="files head-tools"></span>${(can('self') || can('hr')) && html`<button type="button" class="btn btn-primary" data-kbd="new">${text}</button>`}</div></div><div id="requests" class="fills asked"></div>${flow(page)}`.text
   the('.tabs', into).addEventListener('click', async ({ target }) => {
     const { status } = (target as HTMLElement).dataset

@@ -23,7 +23,7 @@ const SAMPLE = 32
 const say = (words: string) => void Object.assign(ui.toast(words, 'success', '', 1400).style, { background: '#1f3348', color: '#eef2f6' })
 
 const card = (id: string, name: string, isSelected: boolean, look: unknown) => html`<div class="theme-card${isSelected && ' selected'}">
-<button type="button" data-theme="${id}" aria-pressed="${isSelected}">${look}<span>${name}</span><i class="bi bi-check-circle-fill"></i></button>
+<button type="button" data-theme="${id}" aria-pressed="${String(isSelected)}">${look}<span>${name}</span><i class="bi bi-check-circle-fill"></i></button>
 ${id !== 'default' && html`<button type="button" class="take-away" data-remove="${id}" title="Remove ${name}"><i class="bi bi-x-lg"></i></button>`}</div>`
 
 const cards = ({
