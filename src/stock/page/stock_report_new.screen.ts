@@ -123,17 +123,18 @@ async function read(wanted: Asked) {
 
 const open = (product: RegisterProduct) => openRegister(product, { ...asked, company })
 const { asksAnew } = answers
+const ends = () => ['#fromDate', '#toDate'].map(id => the<HTMLInputElement>(id).value) as [from: string, to: string]
+const isWhole = () => ends().every(Boolean)
+const askBothDates = () => ui.toast('Select both dates', 'warning', '', 1600)
 /** A box for one end of the period. The register needs both ends, in their order: until then the last report stays. */
 function end(options: Parameters<typeof dayFilter>[0]) {
   const box = dayFilter(options)
-  const ends = () => ['#fromDate', '#toDate'].map(id => the<HTMLInputElement>(id).value) as [from: string, to: string]
-  const isWhole = () => ends().every(Boolean)
   return asksAnew({
     ...box,
     placed(changed) {
       box.placed?.(() => isWhole() && ends()[0] <= ends()[1] && changed())
       // While a day is typed, the box is empty for a moment.
-      the(`#${options.id}`).addEventListener('blur', () => isWhole() || ui.toast('Select both dates', 'warning', '', 1600))
+      the(`#${options.id}`).addEventListener('blur', () => isWhole() || askBothDates())
     },
   })
 }
@@ -198,6 +199,7 @@ addKeys([
   { key: 'Alt+E', label: 'Excel', when: behind, act: () => files.excel() },
   { key: 'Alt+D', label: 'PDF', when: behind, act: () => files.pdf() },
   { key: 'Alt+F', label: 'Search', when: behind, act: '#stockSearch' },
+  { key: 'Alt+G', when: () => behind() && !isWhole(), act: () => void askBothDates() },
   { key: 'Enter', when: () => document.activeElement === the('#stockSearch'), act: () => list.search() }, // ↓ leads into the list
 ])
 await load()

@@ -3,6 +3,7 @@ import type { Page } from 'puppeteer-core'
 import { expect, test } from 'vitest'
 import { reportPageMarkup } from '../../print/rules/report-document.ts'
 import { openScreen } from '../../test/open-screen.ts'
+import { press } from '../../test/press.ts'
 import { recordsOfLine } from '../../toolkit/rules/list-lines.ts'
 import type { StockNewLine, StockNewProduct } from '../operations.ts'
 import { chosenProducts, columnsAt, listDocument, movementsDocument, movementsFile, movementsOf, registerEntries, registerProducts } from '../rules/register.ts'
@@ -123,4 +124,8 @@ test('a named period fills in both dates and is read once; it can be chosen agai
     await expect.poll(() => asked().slice(before)).toEqual(Array(times).fill('2026-11-01 2026-11-30'))
     expect(await page.$eval('#quickRange', box => (box as HTMLSelectElement).value)).toBe('')
   }
+  await page.focus('#toDate')
+  await page.keyboard.press('Delete')
+  await press(page, 'Alt+g')
+  await page.waitForSelector('.say-toast ::-p-text(Select both dates)')
 })
