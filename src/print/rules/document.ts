@@ -51,8 +51,10 @@ export interface InvoiceData {
   invoiceDate: Day
   /** The bills whose goods this credit or debit note takes back. */
   against?: { number: string; date: string }[]
-  /** `pr_type`: the price type, where an add-on gives it by this name. Without a `tax_type` (null), the taxes are printed as IGST. */
-  customer: Omit<Party, 'tax_type'> & { tax_type: number | null; pr_type?: number }
+  /**
+   * `pr_type`: the price type, where an add-on gives it by this name. Without a `tax_type` (null), the taxes are printed as IGST; an add-on's empty text is 0.
+   */
+  customer: Omit<Party, 'tax_type'> & { tax_type: number | string | null; pr_type?: number }
   walkin_name?: string | null
   walkin_phone?: string | null
   walkin_addr?: string | null

@@ -109,11 +109,12 @@ export function printPayload(bill: BillContent, { userId, customerType, totals }
 export function completed(data: InvoiceData): InvoiceData {
   const { customer, items, totals } = data as Partial<InvoiceData>
   const grandTotal = totals?.grandTotal ?? 0
+  const tax_type = customer?.tax_type ?? null
   return {
     ...data,
     docType: docTypeOf(data),
     invoiceNo: data.invoiceNo ?? '',
-    customer: { ...customer!, gst_num: hasGst(customer?.gst_num) ? customer!.gst_num : '' },
+    customer: { ...customer!, gst_num: hasGst(customer?.gst_num) ? customer!.gst_num : '', tax_type: tax_type === null ? null : Number(tax_type) },
     items: (items ?? []).map(line => ({ ...line, cgst: line.cgst || 0, sgst: line.sgst || 0 })),
     totals: {
       discount: 0,

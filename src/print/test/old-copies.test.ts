@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { InvoiceData } from '../rules/document.ts'
 import { oldCopies, taxRows } from '../rules/old-copies.ts'
+import { completed } from '../rules/print-payload.ts'
 import { aBill, aLine, aParty } from './a-bill.ts'
 
 const lines = [9, 2.5, 9].map(half => aLine({ cgst: half, sgst: half, cgstAmount: half, sgstAmount: half }))
@@ -9,9 +10,11 @@ const org = { org_name: 'Sharada Traders', org_gst: '29ABCDE1234F1Z5' }
 test.each([
   ['DC', 1, ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%']],
   [undefined, 0, ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%']],
+  [undefined, '', ['CGST 9%', 'SGST 9%', 'CGST 2.5%', 'SGST 2.5%']],
   [undefined, 1, ['IGST 18%', 'IGST 5%']],
-] as const)('a %s for tax type %i names its taxes by rate', (docType, tax_type, labels) => {
-  const rows = taxRows({ docType, items: lines, customer: aParty({ tax_type }) })
+  [undefined, null, ['IGST 18%', 'IGST 5%']],
+] as const)('a %s for tax type %j names its taxes by rate', (docType, tax_type, labels) => {
+  const rows = taxRows(completed(aBill({ docType, items: lines, customer: { ...aParty(), tax_type } })))
   expect(rows.map(([label]) => label)).toEqual(labels)
   expect(rows[0]![1]).toBe(labels.length === 4 ? 18 : 36)
 })
