@@ -1,6 +1,7 @@
 // Starts and ends visits. The salesman's position is sent along when it is known; nobody waits for it longer than said here.
 import { ask } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
+import { onceForEach } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
 import { nextShop } from '../rules/day.ts'
@@ -26,19 +27,22 @@ export async function tellAndReload(day: DayState, message?: string) {
  * returns undefined when the user cancels or the server refuses.
  */
 export function visitsOf(day: DayState) {
-  /** Starts a visit, or opens one again that was ended. Returns its id. */
-  async function start({ run, shop }: Call) {
-    const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
-    stopLooking()
-    const at = await positionNow(START_MS)
-    const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
-    if (!answer.success) return void (await tellAndReload(day, answer.message))
-    const { visit_id, start_tracked } = answer
-    if (!start_tracked) void sendPositionLater({ visit_id }, 'start')
-    day.visited({ run, shop }, { id: visit_id, visit_stat: 1, check_in: shop.visit?.check_in ?? clockNow(), check_out: null })
-    void day.load()
-    return visit_id
-  }
+  /** Starts a visit, or opens one again that was ended. Returns its id. A second press joins the first, also when the visit only starts to be ended. */
+  const start = onceForEach(
+    ({ run, shop }: Call) => `${run.beat_id} ${shop.cus_id}`,
+    async ({ run, shop }) => {
+      const begun = { beat_id: run.beat_id, date: day.date, salesman_id: day.salesman, cus_id: shop.cus_id }
+      stopLooking()
+      const at = await positionNow(START_MS)
+      const answer = await ui.busy('Starting visit...', () => ask('beatVisitStart', { ...begun, ...at }))
+      if (!answer.success) return void (await tellAndReload(day, answer.message))
+      const { visit_id, start_tracked } = answer
+      if (!start_tracked) void sendPositionLater({ visit_id }, 'start')
+      day.visited({ run, shop }, { id: visit_id, visit_stat: 1, check_in: shop.visit?.check_in ?? clockNow(), check_out: null })
+      void day.load()
+      return visit_id
+    },
+  )
 
   /** Ends a visit, and marks the next shop, unless the salesman has marked another one himself. Returns true when it has ended. */
   async function close({ run, shop }: Call, ended: { visit_id: number; visit_stat: 2 | 3; no_order_reason?: string; notes?: string }, wait: string) {

@@ -199,6 +199,19 @@ test('what was noted during a visit stays when the customer turns out to be away
   expect(await db.query('SELECT notes FROM beat_visit ORDER BY id DESC LIMIT 1')).toEqual([{ notes: 'Ask for Ravi\nShop closed' }])
 })
 
+test('a second Enter for a customer who is away starts no visit of its own', async () => {
+  const { page, sent, shows, stands, mark } = await openDay()
+  await stands([12.3, 76.6, 600])
+  await mark(stores)
+  await press(page, 'Alt+Z')
+  await shows('#notThere:focus')
+  await press(page, 'Enter')
+  await page.waitForSelector('#notThere', { hidden: true })
+  await press(page, 'Enter')
+  await shows('::-p-text(Marked not available)')
+  expect(sent('beatVisitStart_desk')).toHaveLength(1)
+})
+
 test('on a slow line a note that was just saved is there when it is opened again, and its reason isn’t asked for once more', async () => {
   const { page, cloud, sent, shows, stands, mark } = await openDay()
   await stands([12.3, 76.6])
