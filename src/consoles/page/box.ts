@@ -1,6 +1,7 @@
 // The pop-up boxes of a console. Only one is open at a time: the next takes its place, and what was typed there is lost.
 import { focusQuietly, leaveBox, usable } from '../../toolkit/page/controls.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
+import { ignoreSecondPress } from '../../toolkit/page/type-ahead.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 
@@ -69,7 +70,10 @@ export function savesFrom({ box, closed }: ReturnType<typeof openBox>, say: (why
       ui.toast(why, 'error')
       givenUp()
     } else if (why) say(why)
-    else if (box.isConnected) closeModal(box.parentElement!)
+    else if (box.isConnected) {
+      ignoreSecondPress() // a second Enter would press what has the cursor below the box
+      closeModal(box.parentElement!)
+    }
     return !why
   }
 }
