@@ -157,8 +157,8 @@ export async function openFiling<Own>(profile: Profile<Own>) {
     if (!session) return
     if (now.filed) void beside.compareFiled(now)
     if (visit.isRead) renew()
-    panels.showProgress()
     if (!visit.isRead) await showError(session, 'Could not read the filing status')
+    panels.showProgress()
   }
   /** Opens the period in the boxes. Nothing of the last one stays. */
   function loadAnother() {

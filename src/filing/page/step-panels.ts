@@ -3,7 +3,7 @@ import { usable } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { focusFlow } from '../../toolkit/page/focus-flow.ts'
 import { type KeptRow, keptRows } from '../../toolkit/page/kept-rows.ts'
-import { topModal } from '../../toolkit/page/modals.ts'
+import { isFree } from '../../toolkit/page/list-filter.ts'
 import { once } from '../../toolkit/page/once.ts'
 import { ui } from '../../toolkit/page/ui.ts'
 import { html } from '../../toolkit/rules/html.ts'
@@ -139,7 +139,7 @@ export function openStepPanels<Own>({ steps, flows, now, redraw, check }: Option
     const at = current
     setTimeout(() => {
       // Whoever is choosing a period, or works in the step already, keeps the cursor.
-      if (at !== current || topModal() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
+      if (at !== current || !isFree() || document.querySelector(isNewPeriod ? '.page-head :focus, .step-panel :focus' : '.step-body :focus')) return
       const places = ['input:not([type=checkbox], [type=radio]), select, .btn-primary', '.check-status', '[data-act], [data-next], [data-filed-pdf]'] // a filed return leads nowhere
       const first = places.map(place => [...panelOf(current).querySelectorAll<HTMLElement>(place)].find(usable)).find(Boolean)
       if (first === document.activeElement) return // the user types there already

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { press as key } from '../../test/press.ts'
+import { press as key, wait } from '../../test/press.ts'
 import { atPortal, gstin } from './at-portal.ts'
 
 test('a month is uploaded, refused, uploaded again and filed, and shows so wherever it is opened', async () => {
@@ -172,7 +172,10 @@ test('after a lost answer the page looks whether the step was done before it sen
   // The page opens without a connection, and learns what was done as soon as the log can be read.
   cloud.misbehave('gstSession_desk', 'drop', 1)
   await page.reload()
-  await answer('Could not read the filing status')
+  await says('.swal2-popup', 'Could not read the filing status')
+  await wait(60) // a step takes the cursor 30 ms after it has opened, but not from a message
+  await key(page, 'Enter')
+  await page.waitForFunction(() => !document.querySelector('.swal2-popup'))
   await press('#btnLogRefresh')
   await says('#filedBanner', 'ARN / Ack AA29')
   expect((await steps()).slice(1, 3)).toEqual(['Done', 'Done'])
