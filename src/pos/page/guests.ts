@@ -34,8 +34,8 @@ const SOON_MS = 800
 const pinText = (says: string, pin: string) => html`${says}<b class="table-pin">${pin}</b>`
 
 /** Lets the party at a table order by phone, and shows the PIN for the guests. False when that failed: then the user has read why. */
-export async function openForPhones({ table, party, order }: PartyRow) {
-  const asked = order ? refused(orderedHere) : ask('openQrVisit', { table_id: table.id, party_no: party })
+export async function openForPhones({ table, party, order, visit }: PartyRow) {
+  const asked = order && !visit ? refused(orderedHere) : ask('openQrVisit', { table_id: table.id, party_no: party })
   const { success, message, data }: Listed<{ pin: string; party_no: number }> = await asked
   if (!success || !data) {
     await ui.alert('Could not open the table', message || 'Check the internet and try again.')
