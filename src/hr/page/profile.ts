@@ -366,7 +366,7 @@ export const openEmployee = once(async (id: number): Promise<void> => {
             html`<button type="button" class="btn btn-quiet ${look}" data-does="${place}"${says && html` title="${says}"`}>${label}</button>`,
         )}</div>
         <button type="button" class="btn-close" data-bs-dismiss="modal" title="Close (Esc)"></button></div>
-      <div class="tabs" role="tablist">${profileTabs.map(({ name, label }) => html`<button type="button" class="tab ${name === tab.name && 'active'}" role="tab" aria-selected="${name === tab.name}" data-tab-name="${name}">${label}</button>`)}</div>
+      <div class="tabs" role="tablist">${profileTabs.map(({ name, label }) => html`<button type="button" class="tab ${name === tab.name && 'active'}" role="tab" aria-selected="${String(name === tab.name)}" data-tab-name="${name}">${label}</button>`)}</div>
       <div class="modal-body"></div></div></div>`.text
     for (const button of popup.querySelectorAll<HTMLElement>('[data-does]'))
       if (button.closest('.does')) button.addEventListener('click', () => void does[Number(button.dataset.does)]![1]())
