@@ -9,7 +9,7 @@ import { keyName } from '../../toolkit/page/key-name.ts'
 import { addKeys, consume } from '../../toolkit/page/keys.ts'
 import { topModal } from '../../toolkit/page/modals.ts'
 import { isAsking } from '../../toolkit/page/type-ahead.ts'
-import { ui } from '../../toolkit/page/ui.ts'
+import { focusAfterMessage, ui } from '../../toolkit/page/ui.ts'
 import { html, type Markup } from '../../toolkit/rules/html.ts'
 import { arrangedAreas, cardsOf, fitsFilter, floorRows, floorSummary, type OwnParty, type Pill, rupee, takeaway } from '../rules/floor.ts'
 import { byArea } from '../rules/tables.ts'
@@ -299,7 +299,7 @@ export const floor = {
   follow(now: FloorDoes) {
     does = now
     draw()
-    if (isFree() && !over) focusQuietly(box())
+    if (isOpen && !over && !topModal()) focusAfterMessage(box())
   },
   /** Hides the bill because the floor will open in a moment. What is typed meanwhile isn't lost. */
   expect() {
@@ -328,7 +328,7 @@ export const floor = {
     }
     over?.()
     draw()
-    if (isFree()) focusQuietly(box())
+    if (!topModal()) focusAfterMessage(box())
     void look()
   },
   close() {

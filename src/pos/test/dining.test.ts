@@ -261,6 +261,19 @@ test('add-ons bring guests who order by phone to their waiter, add dishes at the
   await expect.poll(bar).toContain('T22-A')
 })
 
+test('when the tables open below a message, the cursor is in their search as soon as the message is answered', async () => {
+  const { page, tap } = await openRestaurant()
+  await page.waitForSelector('#floorSearch:focus')
+  await press(page, 'Escape')
+  await tap('Masala Dosa')
+  await press(page, 'F6')
+  await page.waitForSelector('.swal2-confirm:focus')
+  await page.evaluate('void PosFloor.open()')
+  expect(await page.$('.swal2-confirm:focus')).not.toBeNull()
+  await press(page, 'Escape')
+  await page.waitForSelector('#floorSearch:focus')
+})
+
 test('guests’ order that is over when it is converted to a bill doesn’t switch Standard billing to the counter', async () => {
   const { page, origin } = await openRestaurant()
   await page.evaluate(() => {

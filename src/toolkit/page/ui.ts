@@ -81,6 +81,9 @@ const labels = ['confirmButtonText', 'cancelButtonText', 'denyButtonText', 'inpu
 /** Where the cursor was before the message. One that takes the place of another leads back there, too. */
 let cursor: Element | null = null
 
+/** Puts the cursor into a control. While a message is open, it gets there when the message is answered. */
+export const focusAfterMessage = (control: HTMLElement) => (isAsking() ? void (cursor = control) : focusQuietly(control))
+
 async function open<T>(swal: Kit, { title, ...options }: SweetAlertOptions) {
   for (const label of labels) if (options[label]) options[label] = escaped(options[label])
   isCareful = options.focusCancel ?? false
