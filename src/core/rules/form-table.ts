@@ -3031,7 +3031,7 @@ export const records: Record<string, string> = {
   ReserveFundTrans: 'id number, fund_date day, fund_id number, fund_name text?, fund_amt any',
   ReturnConsumers: 'sply_ty text, pos text, typ text, rt number, txval number, iamt? number, camt? number, samt? number, csamt number',
   ReturnCopy: 'customer ReturnCopy.customer, items [ReturnCopy.items], totals ReturnCopy.totals, payment ReturnCopy.payment?, invoiceNo text, invoiceDate day, against? [InvoiceData.against], org_new_stat? number',
-  'ReturnCopy.customer': 'cus_name text, cus_phone text, cus_addr text, gst_num text, state_name text, tax_type number',
+  'ReturnCopy.customer': 'cus_name text, cus_phone text, cus_addr text, gst_num text, state_name text, tax_type any',
   'ReturnCopy.items': 'id? number, prod_name text, barcode text, hsn_code text, uom text, qty number, free_qty number, mrp number, prod_price number, productDiscount number, discPercentage number, amount number, cgst number, sgst number, cgstAmount number, sgstAmount number, ret_sel_price? number?, dis_sel_price? number?, wh_sel_price? number?, part? number, part_wdv? number',
   'ReturnCopy.payment': 'in_cash number, in_bank number, in_credit number',
   'ReturnCopy.totals': 'discount number, discountReason text, spec_note text, subtotal number, grandTotal number, roundedGrandTotal number, roundingDifference number, amountInWords text',

@@ -46,7 +46,7 @@ test('the types of the operations say the forms of what screens and servers are 
   const typed = { irn: 'a1', ackDate: '9 May' } // an e-invoice that was made elsewhere
   expect(inForm(callForm('print-invoice'), typed)).toEqual(typed)
   const fromOutside = { customer: { tax_type: null } } // prints IGST, and a 0 would print CGST and SGST
-  expect(inForm(callForm('print-invoice-template2'), fromOutside)).toEqual(fromOutside)
+  for (const paper of ['print-invoice-template2', 'print-sales-return-template5']) expect(inForm(callForm(paper), fromOutside)).toEqual(fromOutside)
 })
 
 test.each([
