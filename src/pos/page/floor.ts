@@ -1,7 +1,6 @@
 // The floor: the tables by area, with their guests and what these need. It covers the bill, and stays from one bill to the next.
 import type { Seat } from '../../billing/rules/sales-invoice.ts'
 import { worksInPopups } from '../../frame/page/standard-keys.ts'
-import { focusQuietly } from '../../toolkit/page/controls.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { viewChanged } from '../../toolkit/page/double-tap.ts'
 import type { KeptRow } from '../../toolkit/page/kept-rows.ts'
