@@ -11,7 +11,7 @@ import { once } from '../../toolkit/page/once.ts'
 import { closeModal, openModal } from '../../toolkit/page/open-modal.ts'
 import { saveFirst } from '../../toolkit/page/unsaved.ts'
 import { html } from '../../toolkit/rules/html.ts'
-import { money, roundQuantity } from '../../toolkit/rules/inr.ts'
+import { roundQuantity } from '../../toolkit/rules/inr.ts'
 import { type Bill, openBill } from '../../trade/page/bill.ts'
 import { itemTable, showItemTable } from '../../trade/page/item-table.ts'
 import { showTotals, totalsBlock } from '../../trade/page/totals-block.ts'
@@ -91,7 +91,7 @@ export function orderDialog(day: DayState) {
     const bill = order as unknown as Bill
     fitTotals(priceNote(org_cfg))
     const table = showItemTable(bill)
-    showTotals(bill, money)
+    showTotals(bill)
     const nameTaxable = () => void (the('#subtotalLabel').textContent = 'Taxable') // also where no GST is charged
     order.whenChanged(nameTaxable)
     nameTaxable()

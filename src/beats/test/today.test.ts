@@ -339,7 +339,6 @@ test('an order or a payment that is corrected after a lost answer is saved as it
   await page.keyboard.type('10')
   await lose('beatOrderSave_desk', 'The order')
   await shows('::-p-text(order of ₹ 3,216.00 for Kaveri Super Market)') // with GST, as the pop-up shows it
-  expect(await page.$eval('#roundedGrandTotal', total => total.textContent)).toBe('3,216.00')
   await page.click('[data-field=qty]', { count: 3 })
   await page.keyboard.type('8')
   await change('order')

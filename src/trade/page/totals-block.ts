@@ -49,15 +49,15 @@ const shown: Record<string, keyof BillTotals> = {
 /** Returns the amount that the words for a total tell. The discount of an order may be greater than its goods: its total is told without the sign. */
 export const worded = ({ side }: Pick<Bill, 'side'>, total: number) => (side.buys || !side.payments ? Math.abs(total) : total)
 
-/** Shows the bill's totals, each written by `text`, and keeps the boxes of `totalsBlock` equal to the bill. */
-export function showTotals(bill: Bill, text = (amount: number) => amount.toFixed(2)) {
+/** Shows the bill's totals, and keeps the boxes of `totalsBlock` equal to the bill. */
+export function showTotals(bill: Bill) {
   const boxes = Object.entries(shown).map(([id, name]) => [the(`#${id}`), name] as const)
   const words = the('#amountInWords')
   const [cgst, sgst, igst] = ['#cgstChip', '#sgstChip', '#igstChip'].map(chip => the(chip)) as [HTMLElement, HTMLElement, HTMLElement]
 
   const draw = () => {
     const totals = bill.totals()
-    for (const [box, name] of boxes) box.textContent = text(roundMoney(totals[name]))
+    for (const [box, name] of boxes) box.textContent = roundMoney(totals[name]).toFixed(2)
     words.textContent = totalInWords({ rounded: worded(bill, totals.rounded) })
     const { untaxed } = bill.pricing()
     the('#subtotalLabel').textContent = untaxed ? 'Subtotal' : 'Taxable'
