@@ -4,6 +4,7 @@ import { ask, must } from '../../toolkit/page/ask.ts'
 import { the } from '../../toolkit/page/dom.ts'
 import { go } from '../../toolkit/page/go.ts'
 import { leaveBoxes } from '../../toolkit/page/leave-boxes.ts'
+import { renewed } from '../../toolkit/page/lifetime.ts'
 import { listPopup } from '../../toolkit/page/list-popup.ts'
 import type { ListTable } from '../../toolkit/page/list-table.ts'
 import { ui } from '../../toolkit/page/ui.ts'
@@ -46,8 +47,9 @@ const statusBox = ({ id, po_status, pur_id, pur_inv_num }: PurchaseOrderRow) =>
 
 const lowStock = html` <span class="badge-soft" title="This order was raised from the Low Stock Alert (it is not the current stock status)">via Low Stock Alert</span>`
 
-/** Kept while the page is open, so that the period and the search stay. */
+/** Kept until the page shows its next order, so that the period and the search stay. */
 let boxes: HTMLElement | undefined
+renewed.on(() => void (boxes = undefined))
 
 function filters() {
   if (boxes) return boxes

@@ -36,8 +36,16 @@ test('an order can be mailed to its supplier, corrected, and converted to a purc
   await page.click('#generateInvoiceBtn')
   expect(await till.told()).toBe('Discount Too High: The discount is more than the order comes to.')
   await page.$eval('#overallDiscountInput', box => Object.assign(box, { value: '' }).dispatchEvent(new Event('input')))
+  const openList = async () => {
+    await page.click('#poListBtn')
+    return (await page.waitForSelector('#poListSearch', { visible: true }))!
+  }
+  await (await openList()).type('Ganesh')
+  await press(page, 'Escape')
+  await page.waitForSelector('#poListSearch', { hidden: true })
   await page.click('#generateInvoiceBtn')
   await isFresh()
+  expect(await (await openList()).evaluate(box => (box as HTMLInputElement).value)).toBe('') // or it would hide the new order
   const order = await latest()
   expect([order, await till.stock('Tata Salt')]).toMatchObject([{ inv_num: offered, po_status: 0 }, salt])
   expect(cloud.outbox).toMatchObject([{ to: 'orders@deccan.example', files: [{ type: 'application/pdf' }] }])
