@@ -194,12 +194,8 @@ const form: Editor<Expense> = {
     showAdvance(own, applied)
   },
   reset() {
-    const day = dateBox('exp_date').value
-    const isNext = !editing && day !== ''
     the<HTMLFormElement>('#expenseForm').reset()
-    if (isNext)
-      dateBox('exp_date').value = day // the next expense is mostly of the same day
-    else setToday('exp_date')
+    setToday('exp_date')
     editing = undefined
     box('exp_id').value = ''
     head = UNMAPPED
