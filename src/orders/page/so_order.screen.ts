@@ -58,11 +58,13 @@ const checkQuantity =
     await ui.alert('Out of Stock', salesOrder.words.short!(line.prod_name, roundQuantity(left + line.qty)))
   }
 
+/** The saved order as it was opened. It stays when the page is drawn anew because the company's settings have changed. */
+let opened = ''
+
 /** The buttons that convert a saved order into a bill, or cancel it. */
 function offerEnds(order: SalesOrder) {
   /** The order as it would be saved. If it differs from the opened order, there are unsaved changes. */
   const content = () => JSON.stringify(salesOrder.record(order))
-  let opened = ''
   void order.opening?.then(() => order.now.savedId !== null && (opened = content()))
 
   async function convert() {
