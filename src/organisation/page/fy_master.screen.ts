@@ -41,7 +41,6 @@ const makeActive = the<HTMLInputElement>('#fyMakeActive')
 
 function draw(focused?: number) {
   const now = active()
-  void showCompany() // the title bar has the active year too
   the('#activeFy').textContent = now ? `FY ${now.fy}` : 'Not set'
   the('#activeFyDates').textContent = now ? span(now) : "No active year — documents use today's date to pick the year."
   the('#addFyBtn').hidden = !canManage
@@ -102,10 +101,14 @@ async function load(focused?: number) {
   draw(focused ?? (active() ?? years[0])?.id)
 }
 
+/** Reads again what a change without an answer may have done all the same. The title bar has the active year, too. */
+const readAgain = (focused?: number) => Promise.all([load(focused), showCompany()])
+
 /** Shows the new list, which is the answer to a change. `focused`: the id of the year that gets the cursor. */
 function changed({ data }: YearList, focused: number | undefined, says: string) {
   years = data?.years ?? []
   draw(focused)
+  void showCompany()
   ui.toast(says, 'success', '', 2400)
 }
 
@@ -125,7 +128,7 @@ async function activate(id: number) {
   const reply = await during('Changing active year…', () => ask('setActiveFy', { id }))
   if (!reply.success) {
     await ui.alert('Could not change', reply.message, 'error')
-    return load(id) // without an answer it may be changed all the same
+    return readAgain(id)
   }
   changed(reply, id, `FY ${year.fy} is now active`)
 }
@@ -162,7 +165,7 @@ async function saveAdd() {
   const reply = await during('Adding financial year…', () => ask('addFy', { start_year, make_active }))
   if (!reply.success) {
     await ui.alert('Could not add', reply.message, 'error')
-    await load() // without an answer it may be there all the same
+    await readAgain()
     return focusQuietly(startList)
   }
   closeModal(the('#fyModal'))
